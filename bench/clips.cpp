@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int CLIPS = 100, PARTS = 10;
+constexpr int CLIP_COUNT = 100, PARTS_PER_CLIP = 10;
 
 struct Scene : Owner {
     Clock clock{Clock::Kind::HELD};
@@ -21,14 +21,14 @@ struct Scene : Owner {
     Scene()
     {
         std::string parts;
-        for (int i = 0; i < PARTS; ++i)
+        for (int i = 0; i < PARTS_PER_CLIP; ++i)
             parts += std::string(i ? "," : "") +
                      R"({"keys": [{"frame": 60, "x": 100, "turn": 90, "alpha": 0.5, "ease": "quadOut"}]})";
         const std::string description =
             R"({"scale": 1, "timelines": {"one": {"frames": 60, "parts": [)" + parts + "]}}}";
         ClipBundle::load(*this, Zip::write({{"clips.json", description}}),
                          [this](const Ref<ClipBundle>& bundle, auto&) {
-                             for (int i = 0; i < CLIPS; ++i)
+                             for (int i = 0; i < CLIP_COUNT; ++i)
                                  stage->addChild(bundle->clip("one"))->play();
                          });
         while (workers.isBusy()) {
@@ -48,5 +48,6 @@ struct Scene : Owner {
 int main()
 {
     Scene scene;
-    return Bench::countInstructions({"clips", "instructions a part", 800}, CLIPS * PARTS, [&] { scene.frame(); });
+    return Bench::countInstructions({"clips", "instructions a part", 800}, CLIP_COUNT * PARTS_PER_CLIP,
+                                    [&] { scene.frame(); });
 }

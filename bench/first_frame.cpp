@@ -11,19 +11,19 @@
 
 namespace {
 
-constexpr const char* GRAPHICS = "assets/graphics/mobile/";
+constexpr const char* GRAPHICS_FOLDER = "assets/graphics/mobile/";
 
-Pixels pixels(const std::string& file)
+Pixels readPixels(const std::string& file)
 {
-    return Picture::read(*Files::current().packaged.read(GRAPHICS + file)).value();
+    return Picture::read(*Files::current().packagedFolder.read(GRAPHICS_FOLDER + file)).value();
 }
 
 Ref<Container> firstView()
 {
     const Ref<Container> view = make<Container>();
-    view->addChild(make<Image>(Texture::fromPixels(pixels("backgrounds/back1.jpg"))));
-    const Ref<TextureAtlas> atlas =
-        TextureAtlas::read(*Files::current().packaged.read(GRAPHICS + std::string("game.xml")), pixels("game.png"));
+    view->addChild(make<Image>(Texture::fromPixels(readPixels("backgrounds/back1.jpg"))));
+    const Ref<TextureAtlas> atlas = TextureAtlas::read(
+        *Files::current().packagedFolder.read(GRAPHICS_FOLDER + std::string("game.xml")), readPixels("game.png"));
     for (int i = 0; i < 100; ++i)
         view->addChild(make<Image>(atlas->texture("tovels/bg")))->setPosition(i % 10 * 68, i / 10 * 86);
     const Ref<TextField> title = view->addChild(make<TextField>(700, 80, "Kelmara"));
@@ -37,7 +37,7 @@ Ref<Container> firstView()
 int main()
 {
     return Bench::countInstructions({"first_frame", "million instructions", 1000}, 1e6, [] {
-        Application application({.title = "first frame", .isHeld = true, .packagedFolder = "build/content"});
+        Application application({.title = "first frame", .isClockHeld = true, .packagedFolder = "build/content"});
         Fonts::current().load("build/content/assets/fonts/fonts.json");
         Renderer renderer(firstView, {0, 0, 768, 1366});
         renderer.start();

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int LEVELS = 2500, FRIENDS = 50;
+constexpr int LEVELS = 2500, FRIEND_COUNT = 50;
 
 Value makeVeteran(Accounts& accounts, const std::string& name)
 {
@@ -25,10 +25,10 @@ Value makeVeteran(Accounts& accounts, const std::string& name)
 
 int main()
 {
-    Accounts accounts({.file = ":memory:",
+    Accounts accounts({.databaseFile = ":memory:",
                        .now = [] { return int64_t{1'700'000'000}; },
                        .userOfToken = [](const std::string& token) { return token; }});
-    for (int i = 0; i <= FRIENDS; ++i) {
+    for (int i = 0; i <= FRIEND_COUNT; ++i) {
         const std::string name = "member" + std::to_string(i);
         accounts.store(name, makeVeteran(accounts, name));
     }

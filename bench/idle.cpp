@@ -14,9 +14,9 @@ int main()
     scene.player.play(2);
     std::vector<int> counts(FRAMES);
     for (int& count : counts) {
-        const size_t before = allocations;
+        const size_t before = allocationCount;
         scene.showFrame();
-        count = static_cast<int>(allocations - before);
+        count = static_cast<int>(allocationCount - before);
     }
     std::ranges::sort(counts);
     return Bench::report({"idle", "allocations a frame", 0}, counts[FRAMES - CLOCK_FRAMES]);

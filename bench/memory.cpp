@@ -40,7 +40,7 @@ int main()
     scene.showFrame();
     toMap();
     const double pictures = Gpu::current().textureMemory() / MEGABYTE;
-    const double rest = GameScene::privateMemory() - scene.initialMemory;
+    const double rest = GameScene::usedMegabytes() - scene.initialMegabytes;
     std::fprintf(stderr, "pictures %.1f, all else %.1f\n", pictures, rest);
     return Bench::report({"memory", "megabytes", 200}, pictures + rest);
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int WIDTH = 1024, HEIGHT = 768, CELL = 64, CELLS = 8;
+constexpr int WIDTH = 1024, HEIGHT = 768, CELL_SIZE = 64, CELLS_PER_SIDE = 8;
 
 struct Sprite {
     Ref<Image> image;
@@ -28,7 +28,7 @@ class Scene {
 public:
     explicit Scene(int count)
     {
-        const int size = CELL * CELLS;
+        const int size = CELL_SIZE * CELLS_PER_SIDE;
         const Pixels pixels{size, size, std::vector<uint8_t>(static_cast<size_t>(size * size * 4), 200)};
         const Ref<Texture> page = Texture::fromPixels(pixels);
         std::mt19937 random(1);
@@ -37,11 +37,18 @@ public:
         for (int i = 0; i < count; ++i) {
             if (i % 50 == 0)
                 group = _stage->addChild(make<Container>());
-            const Ref<Texture> cell =
-                page->region({i % CELLS * CELL, i / CELLS % CELLS * CELL, CELL, CELL, 0, 0, 0, 0, {}});
+            const Ref<Texture> cell = page->region({i % CELLS_PER_SIDE * CELL_SIZE,
+                                                    i / CELLS_PER_SIDE % CELLS_PER_SIDE * CELL_SIZE,
+                                                    CELL_SIZE,
+                                                    CELL_SIZE,
+                                                    0,
+                                                    0,
+                                                    0,
+                                                    0,
+                                                    {}});
             const auto place = [&] { return Sprite::Place{upTo(WIDTH), upTo(HEIGHT), upTo(6), 0.5 + upTo(0.5)}; };
             _sprites.push_back({group->addChild(make<Image>(cell)), {place(), place()}});
-            _sprites.back().image->setPivot(CELL / 2, CELL / 2);
+            _sprites.back().image->setPivot(CELL_SIZE / 2, CELL_SIZE / 2);
         }
     }
 
@@ -80,7 +87,7 @@ public:
         _time += 0.01f;
         for (size_t i = 0; i < _corners.size(); i += 4) {
             const float angle = _time * static_cast<float>(i % 7), x = static_cast<float>(i % WIDTH);
-            const float sine = std::sin(angle) * CELL, cosine = std::cos(angle) * CELL;
+            const float sine = std::sin(angle) * CELL_SIZE, cosine = std::cos(angle) * CELL_SIZE;
             _corners[i] = {x, x, 0, 0x80808080};
             _corners[i + 1] = {x + cosine, x + sine, 4096, 0x80808080};
             _corners[i + 2] = {x - sine, x + cosine, 4096u << 16, 0x80808080};
@@ -98,7 +105,7 @@ private:
 
 /// Returns the median of 21 rounds, in microseconds.
 template <class Work>
-double microseconds(Work work)
+double measureMicroseconds(Work work)
 {
     std::vector<double> rounds;
     for (int i = 0; i < 21; ++i) {
@@ -126,8 +133,8 @@ void showStillTree()
         parent->childAt(parent->childCount() - 1)->setPosition(double(random() % 40), double(random() % 30));
     }
     double x = 0;
-    const double one = microseconds([&] { moving->setX(x += 0.5), scene.show(); });
-    const double none = microseconds([&] { scene.show(); });
+    const double one = measureMicroseconds([&] { moving->setX(x += 0.5), scene.show(); });
+    const double none = measureMicroseconds([&] { scene.show(); });
     std::printf("  still tree of 5,000: %.1f us a frame when one object moves, %.2f us when none does\n", one, none);
 }
 
@@ -142,7 +149,8 @@ int main()
     for (const int count : {10'000, 50'000}) {
         Scene scene(count);
         BareLoop loop(count);
-        const double ours = microseconds([&] { scene.draw(); }), bare = microseconds([&] { loop.draw(); });
+        const double ours = measureMicroseconds([&] { scene.draw(); }),
+                     bare = measureMicroseconds([&] { loop.draw(); });
         std::printf("  %d sprites: %.0f us, a bare loop %.0f us\n", count, ours, bare);
     }
     showStillTree();

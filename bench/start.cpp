@@ -13,14 +13,14 @@
 
 namespace {
 
-constexpr const char* CONTENT = "build/content";
+constexpr const char* CONTENT_FOLDER = "build/content";
 
-using Clocks = std::chrono::steady_clock;
+using SteadyClock = std::chrono::steady_clock;
 
 /// Runs the game until the player can do something.
 struct Session : Owner {
-    const Clocks::time_point begin = Clocks::now();
-    Clocks::time_point ready;
+    const SteadyClock::time_point begin = SteadyClock::now();
+    SteadyClock::time_point ready;
     Application application;
     GameBase game;
 
@@ -28,11 +28,11 @@ struct Session : Owner {
         : application({.title = "start",
                        .width = 540,
                        .height = 960,
-                       .packagedFolder = CONTENT,
+                       .packagedFolder = CONTENT_FOLDER,
                        .privateFolder = folder,
                        .launchParameters = {{"server", server.address()}}})
     {
-        Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        Fonts::current().load(std::string(CONTENT_FOLDER) + "/assets/fonts/fonts.json");
         repeat(5ms, &Session::look);
         application.run();
     }
@@ -40,7 +40,7 @@ struct Session : Owner {
     {
         if (!SetupMap::DATA_LOADED || !LoadController::ASSETS_LOADED)
             return;
-        ready = Clocks::now();
+        ready = SteadyClock::now();
         application.exit();
     }
 };
@@ -50,7 +50,7 @@ struct Session : Owner {
 int main()
 {
     const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-start").string();
-    const GameServer server({.content = CONTENT});
+    const GameServer server({.contentFolder = CONTENT_FOLDER});
     Session(server, folder); // the first start creates the account and downloads the game data, so it is not measured
     const std::clock_t work = std::clock();
     const Session session(server, folder);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int FIELDS = 200;
+constexpr int TEXT_FIELD_COUNT = 200;
 
 struct Scene {
     Clock clock{Clock::Kind::HELD};
@@ -27,7 +27,7 @@ struct Scene {
     Scene()
     {
         fonts.addFamily("Text", {"node_modules/@fontsource/nunito/files/nunito-latin-800-normal.woff"});
-        for (int i = 0; i < FIELDS; ++i) {
+        for (int i = 0; i < TEXT_FIELD_COUNT; ++i) {
             fields.push_back(stage->addChild(make<TextField>(600, 30)));
             fields.back()->setFont("Text");
             fields.back()->setSize(22);
@@ -38,7 +38,7 @@ struct Scene {
     void draw()
     {
         ++frame;
-        for (int i = 0; i < FIELDS; ++i) {
+        for (int i = 0; i < TEXT_FIELD_COUNT; ++i) {
             char text[64];
             std::snprintf(text, sizeof text, "Field %04d: score %08u, WAVe To go %d", i, frame * 7919 + i, i % 10);
             fields[i]->setText(text);
@@ -55,5 +55,5 @@ int main()
     Scene scene;
     for (int i = 0; i < 20; ++i) // until all letters are in the glyph atlas
         scene.draw();
-    return Bench::countInstructions({"text", "instructions a field", 48000}, FIELDS, [&] { scene.draw(); });
+    return Bench::countInstructions({"text", "instructions a field", 48000}, TEXT_FIELD_COUNT, [&] { scene.draw(); });
 }

@@ -17,7 +17,7 @@ void zoom(BoardScene& scene)
 }
 
 template <class Work>
-double microseconds(Work work)
+double measureMicroseconds(Work work)
 {
     constexpr int ROUNDS = 200;
     const auto start = std::chrono::steady_clock::now();
@@ -38,6 +38,6 @@ int main()
     zoom(scene);
     const int drawCalls = Gpu::current().drawCalls() - before;
     std::printf("  a frame: %.0f us while the board moves, %.1f us while it is still, %d draw calls\n",
-                microseconds([&] { zoom(scene); }), microseconds([&] { scene.draw(); }), drawCalls);
+                measureMicroseconds([&] { zoom(scene); }), measureMicroseconds([&] { scene.draw(); }), drawCalls);
     return Bench::countInstructions({"tiles", "instructions a tile", 3000}, 152, [&] { zoom(scene); });
 }

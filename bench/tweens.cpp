@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int COUNT = 10'000;
+constexpr int TWEEN_COUNT = 10'000;
 
 struct Scene : Owner {
     Clock clock{Clock::Kind::HELD};
@@ -20,7 +20,7 @@ struct Scene : Owner {
 
     Scene()
     {
-        for (int i = 0; i < COUNT; ++i) {
+        for (int i = 0; i < TWEEN_COUNT; ++i) {
             objects.push_back(make<Container>());
             tween(*objects.back(), 1000, {.x = 100.0 + i, .y = 50});
         }
@@ -39,11 +39,11 @@ struct Scene : Owner {
 int main()
 {
     Scene scene;
-    const size_t before = allocations;
+    const size_t before = allocationCount;
     scene.frame();
-    if (allocations != before) {
-        std::printf("tweens: a frame allocates %zu times\n", allocations - before);
+    if (allocationCount != before) {
+        std::printf("tweens: a frame allocates %zu times\n", allocationCount - before);
         return 1;
     }
-    return Bench::countInstructions({"tweens", "instructions each", 500}, COUNT, [&] { scene.frame(); });
+    return Bench::countInstructions({"tweens", "instructions each", 500}, TWEEN_COUNT, [&] { scene.frame(); });
 }

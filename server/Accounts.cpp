@@ -103,7 +103,7 @@ std::string writeWithoutToken(const Value& params)
 
 } // namespace
 
-Accounts::Accounts(Options options) : _options(std::move(options)), _database(_options.file)
+Accounts::Accounts(Options options) : _options(std::move(options)), _database(_options.databaseFile)
 {
     updateDatabase();
 }
@@ -115,7 +115,7 @@ void Accounts::updateDatabase()
     Database::Transaction transaction(_database);
     auto version = std::stoul(_database.run("PRAGMA user_version")[0][0]);
     if (version > DATABASE_UPDATES.size())
-        throw Database::Error(_options.file + " was left by a later version");
+        throw Database::Error(_options.databaseFile + " was left by a later version");
     for (; version < DATABASE_UPDATES.size(); ++version)
         for (const char* step : DATABASE_UPDATES[version])
             _database.run(step);
@@ -135,7 +135,7 @@ void Accounts::storePackages()
             const Value package = sold.copy(), known = readPackage(sold["id"].text());
             const bool hasChanged = known && Json::write(known["award"]) != Json::write(sold["award"]);
             package.set("promise",
-                        hasChanged ? Value::record({{"award", promisedAward(known)}, {"until", _options.now() + DAY}})
+                        hasChanged ? Value::record({{"award", awardToDeliver(known)}, {"until", _options.now() + DAY}})
                                    : known["promise"]);
             _database.run("INSERT OR REPLACE INTO packages (id, product, package) VALUES (?, ?, ?)",
                           {package["id"].text(), package["platformId"].text(), Json::write(package)});
@@ -149,7 +149,7 @@ Value Accounts::readPackage(const std::string& id)
 }
 
 /// Returns what the package contains now, but not less than what is still promised.
-Value Accounts::promisedAward(const Value& package) const
+Value Accounts::awardToDeliver(const Value& package) const
 {
     const Value award = package["award"].copy(), promise = package["promise"];
     return promise["until"].integer() > _options.now() ? largerAward(award, promise["award"]) : award;
@@ -167,7 +167,7 @@ Value Accounts::find(const std::string& user)
     return record;
 }
 
-Value Accounts::friendView(const std::string& user)
+Value Accounts::dataForFriends(const std::string& user)
 {
     const auto rows = _database.run("SELECT seen FROM players WHERE user = ?", {user});
     return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
@@ -242,7 +242,7 @@ Value Accounts::findSoldPackage(const std::string& package, const std::string& p
             id = row[0];
     const Value sold = readPackage(id);
     if (sold)
-        sold.set("award", promisedAward(sold));
+        sold.set("award", awardToDeliver(sold));
     return sold;
 }
 
@@ -296,7 +296,7 @@ bool Accounts::wasDeleted(const std::string& user)
 Value Accounts::initGame(const Request& request)
 {
     const std::string token = request.data["token"].text(), login = token.empty() ? "" : _options.userOfToken(token);
-    const bool isNobody = request.user == NO_ACCOUNT;
+    const bool isNobody = request.user == NO_ACCOUNT_ID;
     if (!token.empty() && (login.empty() || (!isNobody && login != request.user)))
         throw RequestError{RequestError::NOT_ALLOWED};
     std::string user = isNobody && !login.empty() ? login : request.user, before;

@@ -13,7 +13,7 @@
 class Accounts final : public Players {
 public:
     struct Options {
-        std::string file;
+        std::string databaseFile;
         Value tables;        // the game data, see `CallContext::tables`
         Value socialMembers; // members of the social network by their ids, besides players of this server
         std::function<int64_t()> now;
@@ -37,7 +37,7 @@ public:
                              TOO_MANY = 429;
         int status;
     };
-    static constexpr const char* NO_ACCOUNT = "unidentified"; // the id that the game sends before it has an account
+    static constexpr const char* NO_ACCOUNT_ID = "unidentified"; // the id that the game sends before it has an account
 
     /// Returns the record for a starting game. Creates an account for a new player. If the request contains no valid
     /// secret, the response contains a new one. All other calls need a secret.
@@ -50,7 +50,7 @@ public:
     void remove(const std::string& user);
 
     Value find(const std::string& user) override;
-    Value friendView(const std::string& user) override;
+    Value dataForFriends(const std::string& user) override;
     bool store(const std::string& user, const Value& record) override;
     std::vector<std::string> socialMembers(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;
@@ -75,7 +75,7 @@ private:
     void updateDatabase();
     void storePackages();
     Value readPackage(const std::string& id);
-    Value promisedAward(const Value& package) const;
+    Value awardToDeliver(const Value& package) const;
     void storeOrThrow(const std::string& user, const Value& record);
     Value findAuthorized(const Request& request);
     bool isOwnRequest(const std::string& user, const Value& params) const;

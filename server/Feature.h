@@ -37,7 +37,7 @@ public:
     /// Returns none if the player does not exist.
     virtual Value find(const std::string& user) = 0;
     /// Returns what friends see of a player (name, picture, scores), or none if the player does not exist.
-    virtual Value friendView(const std::string& user) = 0;
+    virtual Value dataForFriends(const std::string& user) = 0;
     /// Returns false and keeps the old record if the new one is too large.
     virtual bool store(const std::string& user, const Value& record) = 0;
     /// Creates the record of a player who has not used this server yet, such as a friend who is sent a gift.
@@ -132,19 +132,19 @@ Value findOrAddEntry(const Value& list, const Value& name);
 /// [{"helper": "bomb", "amount": 2}]}. If "lives" is a number, lives are unlimited for so many seconds.
 void giveReward(const PlayerCall& call, const Value& award);
 /// Gives rewards in the form that levels and ads use: [{"name": "bomb", "amount": 2}].
-void giveRewards(const PlayerCall& call, const Value& rewards);
+void giveRewardList(const PlayerCall& call, const Value& rewards);
 /// Returns the count with the lives that have grown until `context.earliestCallTime`. Does nothing if the lives were
 /// already counted at a later time.
-LifeCounter countGrownLives(LifeCounter counted, const CallContext& context);
+LifeCounter withGrownLives(LifeCounter counted, const CallContext& context);
 /// Records the start of an attempt in `state` and returns whether it costs a life. It doesn't if it is reported so late
 /// that the life has grown back before `countedTo`, the time until which the server has already counted the lives. The
 /// lives of several late attempts grow back one after the other, so `state` also stores when the last of them had.
-bool beginAttempt(const Value& state, int64_t countedTo, const CallContext& context);
+bool chargeAttempt(const Value& state, int64_t countedTo, const CallContext& context);
 /// Returns whether winning the attempt gives back the life that it has cost.
-bool winAttempt(const Value& state, int64_t countedTo, const CallContext& context);
+bool refundAttempt(const Value& state, int64_t countedTo, const CallContext& context);
 /// Adds the lives that have grown since they were last counted.
 void updateLives(const Value& record, const CallContext& context);
 void addLives(const PlayerCall& call, double lives);
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds);
 /// Gives lives in the form that packages of the store use: {"lives": "hour", "interval": 2}.
-void grantLives(const PlayerCall& call, const Value& award);
+void givePackageLives(const PlayerCall& call, const Value& award);

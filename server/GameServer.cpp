@@ -91,7 +91,7 @@ Value readJson(const std::string& path)
 /// Returns the tables of the game data with this server's changes, or only the changes if there is no content.
 Value readTables(const GameServer::Options& options)
 {
-    const Value tables = readJson(options.content + "/assets/serverData.json");
+    const Value tables = readJson(options.contentFolder + "/assets/serverData.json");
     applyChanges(tables, options.tableChanges);
     if (!options.event.empty())
         keepEventOpen(tables["SERVER_LIVE_OPS"], options.event);
@@ -128,7 +128,7 @@ std::string formField(std::string_view form, std::string_view name)
 
 /// Returns the member to whom a token of the simulated social network belongs: "stand-in" is Mara's, "stand-in-eleni"
 /// is Eleni's. A token may end with the number of the login, such as ":1". ":0" stands for a login that was revoked.
-std::string standInUser(const std::string& token)
+std::string parseStandInToken(const std::string& token)
 {
     constexpr std::string_view OTHERS = "stand-in-";
     const std::string name = token.substr(0, token.find(':'));
@@ -146,7 +146,7 @@ struct GameServer::Implementation {
     const Value socialMembers;
     Accounts accounts;
     mutable std::mutex mutex; // protects all members that requests use, since they run on several threads
-    Value startValues = Value::record();
+    Value startResponseChanges = Value::record();
     std::mutex activeRequestsMutex;
     std::multiset<std::string> activeRequests; // one entry for each request that is being handled, with its player
     std::set<std::string> unknownCalls;        // names of calls that this server does not know, each reported once
@@ -162,19 +162,20 @@ struct GameServer::Implementation {
     explicit Implementation(const Options& given)
         : options(given),
           socialMembers(options.friends.empty() ? Value() : readJson(options.friends)),
-          accounts({.file = options.database,
+          accounts({.databaseFile = options.databaseFile,
                     .tables = readTables(options),
                     .socialMembers = socialMembers,
                     .now = options.now ? options.now : systemTime,
-                    .userOfToken = options.userOfToken ? options.userOfToken
-                                                       : [this](const std::string& token) { return memberOf(token); },
+                    .userOfToken = options.userOfToken
+                                       ? options.userOfToken
+                                       : [this](const std::string& token) { return findMemberByToken(token); },
                     .onUnknownCall = [this](const std::string& endpoint) { reportUnknownCall(endpoint); }})
     {
         countReportBytes();
         addRoutes();
         port = http.bindTo(options.port);
         if (port == 0)
-            throw PortTaken("Port " + std::to_string(options.port) + " is taken");
+            throw PortInUse("Port " + std::to_string(options.port) + " is taken");
         for (const auto [id, person] : socialMembers.members())
             if (person["photoPath"].view().starts_with('/'))
                 person.set("photoPath", address() + "/files/" + CONTENT_VERSION + person["photoPath"].text());
@@ -192,11 +193,11 @@ struct GameServer::Implementation {
 
     /// Returns the member of the simulated social network to whom the login token belongs, or "" if it is not valid. A
     /// token expires sixty days after its first use, by the server's clock.
-    std::string memberOf(const std::string& token)
+    std::string findMemberByToken(const std::string& token)
     {
         constexpr int64_t SIXTY_DAYS = 60 * 86'400;
         const int64_t now = accounts.currentContext().callTime;
-        return now < tokenTimes.try_emplace(token, now).first->second + SIXTY_DAYS ? standInUser(token) : "";
+        return now < tokenTimes.try_emplace(token, now).first->second + SIXTY_DAYS ? parseStandInToken(token) : "";
     }
 
     /// Tells the developer about a call with an unknown name: it is misspelt, or this server has no handler for it yet.
@@ -205,11 +206,11 @@ struct GameServer::Implementation {
         constexpr size_t MAX_MESSAGES = 100; // invented names must not fill the log
         if (unknownCalls.size() >= MAX_MESSAGES || !unknownCalls.insert(endpoint).second)
             return;
-        complain("The game calls " + Json::write(endpoint.substr(0, MAX_NAME_LENGTH)) +
-                 ", which the server does not know");
+        reportToDeveloper("The game calls " + Json::write(endpoint.substr(0, MAX_NAME_LENGTH)) +
+                          ", which the server does not know");
     }
 
-    void complain(const std::string& text) const
+    void reportToDeveloper(const std::string& text) const
     {
         if (options.reportProblem)
             options.reportProblem(text);
@@ -217,7 +218,7 @@ struct GameServer::Implementation {
             std::cerr << text << std::endl;
     }
 
-    using Answer = std::function<Value(const Accounts::Request&)>;
+    using CallHandler = std::function<Value(const Accounts::Request&)>;
 
     void addRoutes()
     {
@@ -225,22 +226,22 @@ struct GameServer::Implementation {
         http.set_error_handler([this](const httplib::Request& request, httplib::Response& response) {
             if (const std::string reason = response.get_header_value("EXCEPTION_WHAT"); !reason.empty()) {
                 const std::lock_guard lock(mutex);
-                complain("The request " + Json::write(request.path) + " failed: " + reason);
+                reportToDeveloper("The request " + Json::write(request.path) + " failed: " + reason);
             }
             response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
                                  "application/json");
         });
-        answer("single/initGame",
-               [this](const auto& request) { return addServerSettings(accounts.initGame(request)); });
-        answer("single/mergeGuestToFb", [this](const auto& request) { return accounts.mergeGuest(request); });
-        answer("processCalls", [this](const auto& request) { return accounts.processCalls(request); });
+        addCallRoute("single/initGame",
+                     [this](const auto& request) { return addServerSettings(accounts.initGame(request)); });
+        addCallRoute("single/mergeGuestToFb", [this](const auto& request) { return accounts.mergeGuest(request); });
+        addCallRoute("processCalls", [this](const auto& request) { return accounts.processCalls(request); });
         for (const Feature* theme : Feature::all())
             for (const auto& [endpoint, question] : theme->directCalls)
-                answer(endpoint, [this, question = question](const auto& request) {
+                addCallRoute(endpoint, [this, question = question](const auto& request) {
                     return accounts.handleDirectCall(request, question);
                 });
         // posts on the social network are accepted and ignored
-        answer(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); });
+        addCallRoute(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); });
         addPostRoute("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
         addPostRoute(R"(/statistics/postStat/\w*)",
                      [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "data")); });
@@ -250,8 +251,8 @@ struct GameServer::Implementation {
             reportUnknownCall(request.matches[1]);
             response.status = RequestError::UNKNOWN_CALL;
         });
-        if (!options.content.empty())
-            http.set_mount_point("/files/" + CONTENT_VERSION, options.content);
+        if (!options.contentFolder.empty())
+            http.set_mount_point("/files/" + CONTENT_VERSION, options.contentFolder);
         if (!options.tableChanges.isNone())
             changeGameData(options.tableChanges);
         http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
@@ -266,15 +267,15 @@ struct GameServer::Implementation {
     /// Applies the changes to the game data that the game downloads, so that game and server use the same tables.
     void changeGameData(const Value& changes)
     {
-        const auto plain =
-            Zlib::decompress(changedGameData.empty() ? readFile(options.content + GAME_DATA_PATH) : changedGameData);
+        const auto plain = Zlib::decompress(changedGameData.empty() ? readFile(options.contentFolder + GAME_DATA_PATH)
+                                                                    : changedGameData);
         const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
         applyChanges(tables, changes);
         changedGameData = Zlib::compress(Amf3::write(tables));
     }
 
     /// Registers a server call under its name and its alias, see `CallsMap`.
-    void answer(const std::string& endpoint, const Answer& answer)
+    void addCallRoute(const std::string& endpoint, const CallHandler& answer)
     {
         const std::string alias = Hash::hex(Hash::md5(endpoint)).substr(0, 8);
         for (const std::string& name : {endpoint, alias})
@@ -314,7 +315,7 @@ struct GameServer::Implementation {
         RequestSlot(Implementation& server, const std::string& user) : _server(server)
         {
             const std::lock_guard lock(_server.activeRequestsMutex);
-            if (user != Accounts::NO_ACCOUNT && _server.activeRequests.count(user) >= MAX_PARALLEL_REQUESTS)
+            if (user != Accounts::NO_ACCOUNT_ID && _server.activeRequests.count(user) >= MAX_PARALLEL_REQUESTS)
                 throw RequestError{RequestError::TOO_MANY};
             _place = _server.activeRequests.insert(user);
         }
@@ -331,7 +332,7 @@ struct GameServer::Implementation {
 
     /// Checks the headers, the signature and the JSON data, and calls the handler within a database transaction.
     void handleRequest(const httplib::Request& request, const std::string& data, httplib::Response& response,
-                       const Answer& answer)
+                       const CallHandler& answer)
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
         if (user.empty() || user.size() > MAX_NAME_LENGTH || id.size() > MAX_NAME_LENGTH)
@@ -362,7 +363,7 @@ struct GameServer::Implementation {
     /// Adds the server's settings to the response to a starting game.
     Value addServerSettings(const Value& answer) const
     {
-        const int64_t revision = contentRevision(options.content);
+        const int64_t revision = contentRevision(options.contentFolder);
         const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.currentContext().tables;
         const auto isWon = [](const Value& stars) { return stars.integer() > 0; };
         applyChanges(
@@ -382,7 +383,7 @@ struct GameServer::Implementation {
                                            {"third_party_login", Value::record({{"guest_login", login},
                                                                                 {"facebook_login", login},
                                                                                 {"apple_login", login}})}})}}));
-        applyChanges(answer, startValues);
+        applyChanges(answer, startResponseChanges);
         return answer;
     }
 
@@ -413,10 +414,10 @@ int GameServer::port() const
     return _implementation->port;
 }
 
-void GameServer::setStartValues(const Value& changes)
+void GameServer::changeStartResponses(const Value& changes)
 {
     const std::lock_guard lock(_implementation->mutex);
-    _implementation->startValues = changes.copy();
+    _implementation->startResponseChanges = changes.copy();
 }
 
 void GameServer::releaseGameData(const Value& tables)
@@ -427,7 +428,7 @@ void GameServer::releaseGameData(const Value& tables)
     ++_implementation->releaseCount;
 }
 
-void GameServer::makePlayer(const std::string& user)
+void GameServer::createPlayer(const std::string& user)
 {
     const std::lock_guard lock(_implementation->mutex);
     _implementation->accounts.create(user);
@@ -466,7 +467,7 @@ int64_t GameServer::trafficBytes() const
     return _implementation->http.trafficBytes;
 }
 
-Value GameServer::player(const std::string& user) const
+Value GameServer::playerRecord(const std::string& user) const
 {
     const std::lock_guard lock(_implementation->mutex);
     return _implementation->accounts.find(user);

@@ -14,12 +14,12 @@
 class GameServer {
 public:
     struct Options {
-        std::string database = ":memory:";
+        std::string databaseFile = ":memory:";
         int port = 0; // 0 uses any free port
         /// If set, requests without a valid signature are refused.
         std::string signingKey = {};
         /// The folder of the built content, from which the game downloads its game data and pictures.
-        std::string content = {};
+        std::string contentFolder = {};
         /// Changes to the tables of the game data, for this server only.
         Value tableChanges = {};
         /// The name of a live event that is always open: "training", "festival2".
@@ -35,7 +35,7 @@ public:
         /// Receives messages for developers, such as "unknown call". They are written to the error stream if not set.
         std::function<void(const std::string&)> reportProblem = {};
     };
-    struct PortTaken : std::runtime_error {
+    struct PortInUse : std::runtime_error {
         using std::runtime_error::runtime_error;
     };
 
@@ -48,12 +48,12 @@ public:
     std::string statisticsAddress() const { return "http://127.0.0.1:" + std::to_string(port()) + "/statistics"; }
 
     /// Adds or replaces values in all following responses to a starting game: {"revisions": {"dataRev": 7}}.
-    void setStartValues(const Value& changes);
+    void changeStartResponses(const Value& changes);
     /// Publishes new game data with these changes to its tables.
     void releaseGameData(const Value& tables);
 
     /// Creates an account that needs no secret until the game has received one.
-    void makePlayer(const std::string& user);
+    void createPlayer(const std::string& user);
     /// Deletes a player's account, as support does when a player asks for it.
     void deletePlayer(const std::string& user);
 
@@ -69,7 +69,7 @@ public:
     /// Bytes received and sent since the server has started.
     int64_t trafficBytes() const;
     /// A player's record, or none if the player does not exist.
-    Value player(const std::string& user) const;
+    Value playerRecord(const std::string& user) const;
 
 private:
     struct Implementation;

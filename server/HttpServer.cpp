@@ -43,7 +43,7 @@ public:
     /// Returns false if the client sends no further request in time.
     bool awaitRequest()
     {
-        const bool isHere = _bufferStart < _bufferEnd || wait(POLLIN, RealTime::now() + IDLE_TIMEOUT);
+        const bool isHere = _bufferStart < _bufferEnd || waitUntilReady(POLLIN, RealTime::now() + IDLE_TIMEOUT);
         _deadline = RealTime::now() + REQUEST_TIMEOUT;
         _requestBytes = 0;
         return isHere;
@@ -58,8 +58,8 @@ public:
     /// Accepts no further requests. A response that is being sent continues.
     void stopReading() const { ::shutdown(_socket, SHUT_RD); }
 
-    bool is_readable() const override { return _bufferStart < _bufferEnd || wait(POLLIN, _deadline); }
-    bool is_writable() const override { return wait(POLLOUT, RealTime::now() + WRITE_TIMEOUT); }
+    bool is_readable() const override { return _bufferStart < _bufferEnd || waitUntilReady(POLLIN, _deadline); }
+    bool is_writable() const override { return waitUntilReady(POLLOUT, RealTime::now() + WRITE_TIMEOUT); }
     ssize_t read(char* bytes, size_t size) override
     {
         if (_bufferStart == _bufferEnd) {
@@ -83,8 +83,8 @@ public:
         _traffic += std::max<ssize_t>(sent, 0);
         return sent;
     }
-    void get_remote_ip_and_port(std::string& ip, int& port) const override { tell(::getpeername, ip, port); }
-    void get_local_ip_and_port(std::string& ip, int& port) const override { tell(::getsockname, ip, port); }
+    void get_remote_ip_and_port(std::string& ip, int& port) const override { readAddress(::getpeername, ip, port); }
+    void get_local_ip_and_port(std::string& ip, int& port) const override { readAddress(::getsockname, ip, port); }
     socket_t socket() const override { return _socket; }
 
 private:
@@ -98,7 +98,7 @@ private:
     size_t _bufferStart = 0, _bufferEnd = 0; // the part of the buffer that has not been read yet
     size_t _requestBytes = 0;                // received so far of the current request
 
-    bool wait(short what, TimePoint until) const
+    bool waitUntilReady(short what, TimePoint until) const
     {
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(until - RealTime::now());
         pollfd place = {.fd = _socket, .events = what};
@@ -109,7 +109,7 @@ private:
         _isWaiting = false;
         return isReady;
     }
-    void tell(int (*ask)(int, sockaddr*, socklen_t*), std::string& ip, int& port) const
+    void readAddress(int (*ask)(int, sockaddr*, socklen_t*), std::string& ip, int& port) const
     {
         sockaddr_in place = {};
         socklen_t size = sizeof(place);

@@ -90,12 +90,12 @@ void giveReward(const PlayerCall& call, const Value& award)
     else if (lives)
         addUnlimitedLives(call, toAmount(lives.isRecord() ? lives["amount"] : lives));
     for (const Value& helper : award["helpers"].items())
-        giveRewards(call,
-                    Value::list({Value::record({{"name", helper.has("helper") ? helper["helper"] : helper["name"]},
-                                                {"amount", helper["amount"]}})}));
+        giveRewardList(call,
+                       Value::list({Value::record({{"name", helper.has("helper") ? helper["helper"] : helper["name"]},
+                                                   {"amount", helper["amount"]}})}));
 }
 
-void giveRewards(const PlayerCall& call, const Value& rewards)
+void giveRewardList(const PlayerCall& call, const Value& rewards)
 {
     for (const Value& reward : rewards.items()) {
         const Value name = reward["name"].text();

@@ -36,15 +36,15 @@ std::unique_ptr<GameServer> startServer(std::map<std::string, std::string>& give
     for (const char* name : {"content", "friends"})
         if (given.contains(name) && !std::filesystem::exists(given[name]))
             throw std::invalid_argument("File not found: " + given[name]);
-    GameServer::Options options{.database = given.contains("database") ? given["database"] : "kelmara.db",
+    GameServer::Options options{.databaseFile = given.contains("database") ? given["database"] : "kelmara.db",
                                 .port = given.contains("port") ? readPort(given["port"]) : DEFAULT_PORT,
                                 .signingKey = given.contains("key") ? CommandLine::readKey(given["key"]) : "",
-                                .content = given["content"],
+                                .contentFolder = given["content"],
                                 .event = given["event"],
                                 .friends = given["friends"]};
     try {
         return std::make_unique<GameServer>(options);
-    } catch (const GameServer::PortTaken&) {
+    } catch (const GameServer::PortInUse&) {
         if (given.contains("port"))
             throw;
         options.port = 0;

@@ -83,8 +83,9 @@ constexpr PanelTutorial PANEL_TUTORIALS[] = {
     {"failResetTrainingProgress", OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, "tutorial"},
     {"exitResetTrainingProgress", OpenAlertEvent::EXIT_GAME_ALERT.name, ""}};
 
-constexpr double START_SECONDS = 8;    // after a change of screens, seconds until everything on the new one is visible
-constexpr double SETTLE_SECONDS = 1.5; // seconds until the animations of a panel have ended
+constexpr double SCREEN_SETTLE_SECONDS =
+    8; // after a change of screens, seconds until everything on the new one is visible
+constexpr double PANEL_SETTLE_SECONDS = 1.5; // seconds until the animations of a panel have ended
 
 /// Throws an error that lists the valid names if `wanted` is not among them.
 template <class Names>
@@ -117,8 +118,8 @@ struct Session {
           application({.title = "Kelmara",
                        .width = device.width,
                        .height = device.height,
-                       .isHeld = true,
-                       .decodesOnDemand = true,
+                       .isClockHeld = true,
+                       .decodesPicturesOnDemand = true,
                        .packagedFolder = options.at("content"),
                        .privateFolder = (folder / PLAYERS_FOLDER / device.name).string(),
                        .launchParameters = options})
@@ -128,7 +129,7 @@ struct Session {
             DebugCommands::current().runAll(options.at("do"));
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // tutorials would cover the views
-        application.play(START_SECONDS);
+        application.play(SCREEN_SETTLE_SECONDS);
         if (options.contains("locale"))
             setLanguage(options.at("locale"));
         else
@@ -166,11 +167,11 @@ struct Session {
                 shootLevel(std::string("gameScreen-") + name);
         if (!player.openLevel(40))
             return;
-        application.play(SETTLE_SECONDS);
-        player.tap(*player.screen().childByName("settingsBar"));
-        application.play(SETTLE_SECONDS);
+        application.play(PANEL_SETTLE_SECONDS);
+        player.tap(*player.gameScreen().childByName("settingsBar"));
+        application.play(PANEL_SETTLE_SECONDS);
         shoot("gameScreen-paused");
-        player.tap(*player.screen().childByName("settingsBar"));
+        player.tap(*player.gameScreen().childByName("settingsBar"));
         GameModel::current().endGame(GameModel::END_TIMEOUT);
         shootEnd("gameScreen-lost");
     }
@@ -183,7 +184,7 @@ struct Session {
         application.play(0.25);
         shoot(name + "Flight");
         const auto areFlowersFalling = [] {
-            const Game* game = LevelPlayer::screen().getGame();
+            const Game* game = LevelPlayer::gameScreen().getGame();
             return game && game->isFlowersTime;
         };
         const auto isOver = [] { return LevelEndAnimations::current().isRunning(); };
@@ -215,9 +216,9 @@ struct Session {
             if (level > 0)
                 Progress::winLevelsUpTo(level);
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
-            application.play(START_SECONDS);
+            application.play(SCREEN_SETTLE_SECONDS);
             PopUpManager::current().closeAllPanels(); // closes the end panel of a level, or an offer
-            application.play(SETTLE_SECONDS);
+            application.play(PANEL_SETTLE_SECONDS);
             shoot("mapScreen-" + std::to_string(world) + "-" + std::to_string(level));
         };
         shootMap(1, 0);
@@ -229,10 +230,10 @@ struct Session {
         DailyBonusModel::current().loadDailyBonus(Value::record({{"freeSpin", false}, {"timeOut", 5000}}), {}, {});
         EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-        application.play(START_SECONDS);
+        application.play(SCREEN_SETTLE_SECONDS);
         shoot("mapScreen-merchant");
         player.tap(*ScreensManager::current().currentScreen()->childByName("settingsBar"));
-        application.play(SETTLE_SECONDS);
+        application.play(PANEL_SETTLE_SECONDS);
         shoot("mapScreen-settings");
         player.tap(*ScreensManager::current().currentScreen()->childByName("settingsBar"));
     }
@@ -241,7 +242,7 @@ struct Session {
     {
         Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(4) + 10);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
-        application.play(START_SECONDS);
+        application.play(SCREEN_SETTLE_SECONDS);
         shoot("worldsScreen");
     }
 
@@ -253,13 +254,13 @@ struct Session {
             LiveOpsModel::current().openEvent(event);
             application.play(5);
             PopUpManager::current().closeAllPanels();
-            application.play(SETTLE_SECONDS);
+            application.play(PANEL_SETTLE_SECONDS);
             shoot(std::string("liveOpMapScreen-") + name);
         }
     }
 
     /// Takes pictures of an endless level with a gift: in play, and during the three animations after the victory.
-    void shootLoop()
+    void shootEndlessLevel()
     {
         EndGameLoopModel::current().loadData(
             Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", 3}}));
@@ -267,12 +268,12 @@ struct Session {
         GameModel::current().setMapStarted(true);
         EndGameLoopModel::current().run();
         const auto canPlay = [this] {
-            return GameModel::current().gameStarted() && player.screen().isGameActive() &&
-                   player.screen().playground().isTouchable();
+            return GameModel::current().gameStarted() && player.gameScreen().isGameActive() &&
+                   player.gameScreen().playground().isTouchable();
         };
         if (!player.playUntil(canPlay))
             return;
-        application.play(SETTLE_SECONDS); // the last tiles are still moving to their positions
+        application.play(PANEL_SETTLE_SECONDS); // the last tiles are still moving to their positions
         shoot("gameScreen-loop");
         GameModel::current().endGame(GameModel::END_SUCCESS);
         const auto shootAfter = [this](double seconds, const char* name) {
@@ -291,7 +292,7 @@ struct Session {
             application.play(state.screenshotDelay);
             shoot(state.name.empty() ? std::string(name) : std::string(name) + "-" + state.name);
             PopUpManager::current().closeAllPanels();
-            application.play(SETTLE_SECONDS);
+            application.play(PANEL_SETTLE_SECONDS);
         }
     }
 
@@ -321,7 +322,7 @@ struct Session {
         const bool isOnPanel = panel != std::end(PANEL_TUTORIALS);
         if (isOnPanel)
             EventsMap::current().open(panel->panel, panel->example);
-        application.play(SETTLE_SECONDS);
+        application.play(PANEL_SETTLE_SECONDS);
         setLanguageWithLongestText("tutorial_" + id);
         TutorialsModel::current().loadTutorials(Value::list({entry}));
         // if what the tutorial highlights is not on this screen, shows only its text
@@ -347,7 +348,7 @@ struct Session {
             shootAt("first level");
         Progress::winLevelsUpTo(4);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-        application.play(START_SECONDS);
+        application.play(SCREEN_SETTLE_SECONDS);
         shootAt("map");
         Progress::winLevelsUpTo(30);                  // unlocks all boosters
         if (player.openLevel(3) && player.takePair()) // a pair was taken, so the undo booster can be used
@@ -358,7 +359,7 @@ struct Session {
             shootAt("house");
         Progress::winLevelsUpTo(100);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
-        application.play(START_SECONDS);
+        application.play(SCREEN_SETTLE_SECONDS);
         shootAt("worlds");
         TutorialsModel::TUTORIALS_ENABLED = false;
     }
@@ -392,14 +393,14 @@ struct Session {
             shoot("story-" + page[1].text());
         }
         story->close();
-        application.play(SETTLE_SECONDS);
+        application.play(PANEL_SETTLE_SECONDS);
     }
 
     void shootStart() { shoot("startScreen"); }
     void shootPanels()
     {
         for (const std::string_view name : EventsMap::panelNames())
-            if (isWanted(name) && !isOverLevel(name))
+            if (isWanted(name) && !isLevelAlert(name))
                 shootPanel(name);
     }
     void shootLevelAlerts()
@@ -409,31 +410,32 @@ struct Session {
                 if (isWanted(name))
                     shootPanel(name);
     }
-    static bool isOverLevel(std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; }
+    static bool isLevelAlert(std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; }
 };
 
 /// A group of pictures. Each group has a new player, so that progress in one group does not affect another.
-struct Part {
+struct PictureGroup {
     std::string_view name;
     void (Session::*shoot)();
-    bool isExtra = false; // only taken if it is selected with the option "open"
+    bool isOnlyOnRequest = false; // only taken if it is selected with the option "open"
 };
-constexpr Part PARTS[] = {{"startScreen", &Session::shootStart},  {"panels", &Session::shootPanels},
-                          {"alerts", &Session::shootLevelAlerts}, {"liveOpMapScreen", &Session::shootEvents},
-                          {"gameScreen", &Session::shootLevels},  {"gameScreen", &Session::shootLoop},
-                          {"mapScreen", &Session::shootMaps},     {"worldsScreen", &Session::shootWorlds},
-                          {"story", &Session::shootStory, true},  {"tutorials", &Session::shootTutorials, true}};
+constexpr PictureGroup PICTURE_GROUPS[] = {
+    {"startScreen", &Session::shootStart},  {"panels", &Session::shootPanels},
+    {"alerts", &Session::shootLevelAlerts}, {"liveOpMapScreen", &Session::shootEvents},
+    {"gameScreen", &Session::shootLevels},  {"gameScreen", &Session::shootEndlessLevel},
+    {"mapScreen", &Session::shootMaps},     {"worldsScreen", &Session::shootWorlds},
+    {"story", &Session::shootStory, true},  {"tutorials", &Session::shootTutorials, true}};
 
-bool isWanted(const Part& part, std::string_view view)
+bool isWanted(const PictureGroup& part, std::string_view view)
 {
     if (view.empty())
-        return !part.isExtra;
+        return !part.isOnlyOnRequest;
     const bool isScreen = std::ranges::count(Shots::SCREENS, view) > 0;
-    return part.name == (isScreen ? view : Session::isOverLevel(view) ? "alerts" : "panels");
+    return part.name == (isScreen ? view : Session::isLevelAlert(view) ? "alerts" : "panels");
 }
 
 /// Returns false if content is missing or a view could not be opened.
-bool takePart(const Part& part, const Device& device, const std::map<std::string, std::string>& options)
+bool takePictureGroup(const PictureGroup& part, const Device& device, const std::map<std::string, std::string>& options)
 {
     Session session(options, device);
     (session.*part.shoot)();
@@ -458,13 +460,13 @@ bool Shots::take(const std::map<std::string, std::string>& options)
     const std::filesystem::path players = std::filesystem::path(options.at("shots")) / Session::PLAYERS_FOLDER;
     bool isWhole = true;
     for (const Device& each : DEVICES)
-        for (const Part& part : PARTS) {
+        for (const PictureGroup& part : PICTURE_GROUPS) {
             if ((!device.empty() && device != each.name) || !isWanted(part, view))
                 continue;
             std::filesystem::remove_all(players);
             std::filesystem::create_directories(players / each.name);
             std::ofstream(players / each.name / "device.json") << R"({"model": ")" << each.model << R"("})";
-            isWhole = takePart(part, each, options) && isWhole;
+            isWhole = takePictureGroup(part, each, options) && isWhole;
         }
     std::filesystem::remove_all(players);
     return isWhole;

@@ -47,7 +47,7 @@ protected:
     Ref<StartPicture> createStartPicture() override
     {
         const auto read = [](const std::string& name) {
-            const auto file = Files::current().packaged.read("assets/first/" + name);
+            const auto file = Files::current().packagedFolder.read("assets/first/" + name);
             const auto pixels = file ? Picture::read(*file) : std::nullopt;
             return pixels ? Texture::fromPixels(*pixels) : nullptr;
         };

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr unsigned TEST_TIMEOUT = 600; // seconds; the longest test takes a minute with the sanitizers
+constexpr unsigned TEST_TIMEOUT_SECONDS = 600; // seconds; the longest test takes a minute with the sanitizers
 
 std::array<char, 300> runningTest; // a plain array, because signal handlers read it
 
@@ -30,7 +30,7 @@ void onTimeout(int)
 /// Names the test that crashed, then lets the previous handler continue, such as that of a sanitizer.
 template <int SIGNAL>
 struct CrashHandler {
-    inline static struct sigaction previous;
+    inline static struct sigaction previousHandler;
 
     CrashHandler()
     {
@@ -38,9 +38,9 @@ struct CrashHandler {
         action.sa_flags = SA_ONSTACK;
         action.sa_handler = [](int) {
             printRunningTest("Crash in ");
-            ::sigaction(SIGNAL, &previous, nullptr); // the signal is raised again when this handler returns
+            ::sigaction(SIGNAL, &previousHandler, nullptr); // the signal is raised again when this handler returns
         };
-        ::sigaction(SIGNAL, &action, &previous);
+        ::sigaction(SIGNAL, &action, &previousHandler);
     }
 };
 
@@ -60,10 +60,10 @@ struct TestWatcher : testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo& test) override
     {
         std::snprintf(runningTest.data(), runningTest.size(), "%s.%s", test.test_suite_name(), test.name());
-        ::alarm(TEST_TIMEOUT);
+        ::alarm(TEST_TIMEOUT_SECONDS);
     }
     /// The program may also hang while it ends.
-    void OnTestProgramEnd(const testing::UnitTest&) override { ::alarm(TEST_TIMEOUT); }
+    void OnTestProgramEnd(const testing::UnitTest&) override { ::alarm(TEST_TIMEOUT_SECONDS); }
 };
 
 } // namespace

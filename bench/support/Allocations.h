@@ -5,11 +5,11 @@
 
 /// Number of heap allocations of the current thread. Include this file in only one source file of a program, because it
 /// replaces `operator new`.
-inline thread_local size_t allocations = 0;
+inline thread_local size_t allocationCount = 0;
 
 void* operator new(size_t size)
 {
-    ++allocations;
+    ++allocationCount;
     if (void* memory = std::malloc(size))
         return memory;
     throw std::bad_alloc();

@@ -24,7 +24,7 @@
 struct BoardScene : IGameScreen, Owner {
     static constexpr int WIDTH = 768, HEIGHT = 1366;
 
-    Application application{{.isHeld = true, .packagedFolder = "build/content"}};
+    Application application{{.isClockHeld = true, .packagedFolder = "build/content"}};
     Ref<Stage> stage = make<Stage>(WIDTH, HEIGHT);
     EventSender dispatcher;
     AssetsManager assets;

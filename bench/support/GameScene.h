@@ -20,7 +20,7 @@
 /// The whole game, on its start screen. Benchmarks set GALLIUM_NOOP, so that the graphics driver checks all calls but
 /// draws nothing.
 struct GameScene {
-    static constexpr const char* CONTENT = "build/content";
+    static constexpr const char* CONTENT_FOLDER = "build/content";
     static constexpr double FRAME_SECONDS = 1 / 60.0;
     /// number of instructions that a developer's machine executes in a millisecond
     static constexpr double INSTRUCTIONS_PER_MS = 3e6;
@@ -30,15 +30,15 @@ struct GameScene {
         std::string database = ":memory:";
     };
     const Folders folders;
-    GameServer server{{.database = folders.database, .content = CONTENT}};
+    GameServer server{{.databaseFile = folders.database, .contentFolder = CONTENT_FOLDER}};
     Application application{{.width = 768,
                              .height = 1366,
-                             .isHeld = true,
-                             .packagedFolder = CONTENT,
+                             .isClockHeld = true,
+                             .packagedFolder = CONTENT_FOLDER,
                              .privateFolder = folders.device,
                              .launchParameters = {{"server", server.address()}}}};
     /// megabytes that the server, the graphics driver and the libraries use before the game starts
-    const double initialMemory = privateMemory();
+    const double initialMegabytes = usedMegabytes();
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
     Painter painter;
@@ -48,7 +48,7 @@ struct GameScene {
     explicit GameScene(Folders where) : folders(std::move(where))
     {
         Random::current().seed(1);
-        Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        Fonts::current().load(std::string(CONTENT_FOLDER) + "/assets/fonts/fonts.json");
     }
     ~GameScene()
     {
@@ -57,7 +57,7 @@ struct GameScene {
     }
 
     /// Returns the memory that only this process uses and has written to, in megabytes.
-    static double privateMemory()
+    static double usedMegabytes()
     {
         std::ifstream file("/proc/self/smaps_rollup");
         double kilobytes = 0;

@@ -13,7 +13,7 @@
 /// Three more such players use the same device. The first start of the program creates all of them with the real game
 /// and server.
 struct Veteran {
-    static constexpr int LEVELS = 2500, FRIENDS = 50, PLAYERS_ON_DEVICE = 4, GIFTS = 100;
+    static constexpr int LEVELS = 2500, FRIEND_COUNT = 50, PLAYERS_ON_DEVICE = 4, GIFT_COUNT = 100;
 
     static GameScene::Folders folders()
     {
@@ -67,16 +67,16 @@ private:
     }
     static void makeFriends()
     {
-        Accounts accounts({.file = folders().database, .now = [] { return int64_t{0}; }});
+        Accounts accounts({.databaseFile = folders().database, .now = [] { return int64_t{0}; }});
         const Value record = accounts.find(memberId(0)), gifts = record["server"]["gifts"];
-        for (int number = 1; number <= FRIENDS; ++number) {
+        for (int number = 1; number <= FRIEND_COUNT; ++number) {
             record["userData"].set("userId", memberId(number));
             accounts.store(memberId(number), record);
         }
-        for (int number = 0; number < GIFTS; ++number)
+        for (int number = 0; number < GIFT_COUNT; ++number)
             gifts.add(Value::record(
                 {{"id", "gift" + std::to_string(number)},
-                 {"from", Value::record({{"id", memberId(number % FRIENDS + 1)}, {"name", memberId(number)}})},
+                 {"from", Value::record({{"id", memberId(number % FRIEND_COUNT + 1)}, {"name", memberId(number)}})},
                  {"to", Value::record({{"id", memberId(0)}, {"name", memberId(0)}})},
                  {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
         record["userData"].set("userId", memberId(0));

@@ -51,7 +51,7 @@ Value rewardVideo(const PlayerCall& call)
     const Value placement = findPlacement(call.context, call.params["name"]);
     if (!placement)
         return {};
-    giveRewards(call, placement["awards"]);
+    giveRewardList(call, placement["awards"]);
     raiseTo(call.record["server"]["videos"], placement["name"].text(),
             call.context.callTime + toAmount(placement["duration"]));
     return {};

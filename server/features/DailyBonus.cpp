@@ -43,7 +43,7 @@ void fillResponse(const PlayerCall& call)
 }
 
 /// Returns a random row of the table. The rows' weights decide how likely each is.
-Value drawRow(const Value& rows)
+Value pickRandomRow(const Value& rows)
 {
     int64_t sum = 0;
     for (const Value& row : rows.items())
@@ -94,7 +94,7 @@ Value spin(const PlayerCall& call)
         return answer(spins["last"]);
     if (isPaid && !payForSpin(call))
         return {};
-    const Value row = drawRow(call.context.tables["SERVER_DAILY_BONUS"]["paytable"]);
+    const Value row = pickRandomRow(call.context.tables["SERVER_DAILY_BONUS"]["paytable"]);
     if (row.isNone())
         return {};
     giveReward(call, toReward(row["award"]));

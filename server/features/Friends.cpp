@@ -62,9 +62,9 @@ void addSampleScores(const Value& seen, const Value& person)
 }
 
 /// Returns what friends see of a player.
-Value friendRecord(const PlayerCall& call, const std::string& id)
+Value createFriendEntry(const PlayerCall& call, const std::string& id)
 {
-    const Value user = call.players.friendView(id), person = call.context.socialMembers[id];
+    const Value user = call.players.dataForFriends(id), person = call.context.socialMembers[id];
     const Value seen = Value::record({{"userId", id}});
     for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores"})
         seen.set(name, person.has(name) ? person[name] : user[name]);
@@ -115,7 +115,7 @@ void fillResponse(const PlayerCall& call)
                 call.record["userData"].set(name, person[name]);
         const std::vector<std::string> members = call.players.socialMembers(call.user);
         for (const std::string& id : members) {
-            const Value one = friendRecord(call, id);
+            const Value one = createFriendEntry(call, id);
             const int64_t sent = call.record["server"]["livesSent"][id].integer();
             one.set("sendLifeCooldown", std::max<int64_t>(0, sent + pause - call.context.callTime));
             friends.add(one);
@@ -134,7 +134,7 @@ void fillResponse(const PlayerCall& call)
 // ---- server calls
 
 /// Counts a gift that the player sends. Returns false if there were too many today.
-bool countSentGift(const PlayerCall& call)
+bool acceptSentGift(const PlayerCall& call)
 {
     const Value serverData = call.record["server"];
     if (const int64_t day = call.context.arrivalTime / DAY; serverData["giftDay"].integer() != day) {
@@ -155,7 +155,7 @@ Value sendGift(const PlayerCall& call)
         return {};
     const std::vector<std::string> members = call.players.socialMembers(call.user);
     for (const Value& id : friends->items()) {
-        if (std::ranges::find(members, id.text()) == members.end() || !countSentGift(call))
+        if (std::ranges::find(members, id.text()) == members.end() || !acceptSentGift(call))
             continue;
         const Value known = call.players.find(id.text());
         const Value receiver = known.isNone() ? call.players.create(id.text()) : known;

@@ -36,7 +36,7 @@ Value findEntry(const Value& list, const Value& name)
 }
 
 /// Calls the function for each entry of a list such as "12,40,".
-void eachPlace(std::string_view places, const auto& take)
+void forEachPlace(std::string_view places, const auto& take)
 {
     for (size_t end; (end = places.find(',')) != std::string_view::npos; places.remove_prefix(end + 1))
         take(places.substr(0, end));
@@ -54,9 +54,9 @@ PlaceCounts addPlaces(const Value& item, const Value& others)
     constexpr size_t MAX_LENGTH = 20'000;
     std::string places = item["info"].text();
     std::set<std::string, std::less<>> had;
-    eachPlace(places, [&](std::string_view place) { had.emplace(place); });
+    forEachPlace(places, [&](std::string_view place) { had.emplace(place); });
     PlaceCounts counts;
-    eachPlace(others.view(), [&](std::string_view place) {
+    forEachPlace(others.view(), [&](std::string_view place) {
         if (had.contains(place))
             ++counts.known;
         else if (places.size() + place.size() < MAX_LENGTH) {
@@ -74,7 +74,7 @@ PlaceCounts addPlaces(const Value& item, const Value& others)
 using Treasures = std::set<std::string, std::less<>>; // "3_2" is the second treasure of the third zone
 
 // the name of the item whose `info` lists the full treasures that the player has not opened yet
-constexpr const char* FULL_TREASURES = "chest";
+constexpr const char* FULL_TREASURES_ITEM = "chest";
 
 Treasures fullTreasures(const Value& items, const CallContext& context)
 {
@@ -84,7 +84,7 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
     std::vector<int64_t> finds(gates.size() + 1);
     for (const Value& item : items.items())
         if (item["name"].view().starts_with("item"))
-            eachPlace(item["info"].view(), [&](std::string_view level) {
+            forEachPlace(item["info"].view(), [&](std::string_view level) {
                 ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).integer()) - gates.begin())];
             });
     Treasures full;
@@ -101,8 +101,8 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
 Treasures openedTreasures(const Value& items, const CallContext& context)
 {
     Treasures paid = fullTreasures(items, context);
-    eachPlace(findEntry(items, FULL_TREASURES)["info"].view(),
-              [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
+    forEachPlace(findEntry(items, FULL_TREASURES_ITEM)["info"].view(),
+                 [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
     return paid;
 }
 
@@ -110,7 +110,7 @@ Treasures openedTreasures(const Value& items, const CallContext& context)
 /// filled a treasure together.
 void updateFullTreasures(const Value& items, Treasures paid, const CallContext& context)
 {
-    const Value before = findEntry(items, FULL_TREASURES)["info"];
+    const Value before = findEntry(items, FULL_TREASURES_ITEM)["info"];
     std::string places;
     int64_t count = 0;
     const auto add = [&](std::string_view treasure) {
@@ -119,12 +119,12 @@ void updateFullTreasures(const Value& items, Treasures paid, const CallContext& 
             ++count;
         }
     };
-    eachPlace(before.view(), add);
+    forEachPlace(before.view(), add);
     for (const std::string& treasure : fullTreasures(items, context))
         add(treasure);
     if (places == before.view())
         return;
-    const Value chest = findOrAddEntry(items, FULL_TREASURES);
+    const Value chest = findOrAddEntry(items, FULL_TREASURES_ITEM);
     chest.set("info", places);
     chest.set("amount", count);
 }
@@ -163,7 +163,7 @@ Value addItem(const PlayerCall& call)
         if (const PlaceCounts places = addPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
             addAmount(entry, "amount", toAmount(params["amount"]));
         // earlier versions of the game reported full treasures themselves
-        if (name != FULL_TREASURES)
+        if (name != FULL_TREASURES_ITEM)
             updateFullTreasures(items, paid, call.context);
     }
     return {};

@@ -7,10 +7,11 @@ namespace {
 
 constexpr int64_t MAX_LEVEL = 100'000, FIRST_HOUSE_LEVEL = 30'000;
 constexpr int64_t LAST_STAGE = 2; // a stage is the number of chests that the player has already won in the level
-constexpr const char* NUMBER_LISTS[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
-constexpr const char* ATTEMPTS = "difficulty"; // the list with the attempts at each level, for each stage
+constexpr const char* LISTS_BY_LEVEL[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
+constexpr const char* ATTEMPTS_KEY = "difficulty"; // the list with the attempts at each level, for each stage
 // Indices in the entry of a stage.
-constexpr size_t FAILS = 0, CLOSE_FAILS = 1, FIRST_TIME = 2, LAST_TIME = 3, DEAL_MODE = 4, SECONDS = 5;
+constexpr size_t FAILS_INDEX = 0, CLOSE_FAILS_INDEX = 1, FIRST_TIME_INDEX = 2, LAST_TIME_INDEX = 3, DEAL_MODE_INDEX = 4,
+                 SECONDS_INDEX = 5;
 
 void initRecord(const Value& record, const CallContext&)
 {
@@ -18,8 +19,8 @@ void initRecord(const Value& record, const CallContext&)
     user.set("points", 0);
     user.set("xpLevel", 1);
     user.set("levelNums", Value::list());
-    user.set(ATTEMPTS, Value::list());
-    for (const char* list : NUMBER_LISTS)
+    user.set(ATTEMPTS_KEY, Value::list());
+    for (const char* list : LISTS_BY_LEVEL)
         user.set(list, Value::list());
 }
 
@@ -30,17 +31,17 @@ size_t findOrAddLevel(const Value& user, int64_t level)
         if (numbers[i].integer() == level)
             return i;
     numbers.add(level);
-    for (const char* list : NUMBER_LISTS)
+    for (const char* list : LISTS_BY_LEVEL)
         user[list].add(0);
-    user[ATTEMPTS].add(Value::list());
+    user[ATTEMPTS_KEY].add(Value::list());
     return numbers.size() - 1;
 }
 
 Value stageEntry(const Value& user, size_t place, int64_t stage)
 {
-    if (!user[ATTEMPTS][place].isList())
-        user[ATTEMPTS].set(place, Value::list());
-    const Value stages = user[ATTEMPTS][place];
+    if (!user[ATTEMPTS_KEY][place].isList())
+        user[ATTEMPTS_KEY].set(place, Value::list());
+    const Value stages = user[ATTEMPTS_KEY][place];
     const auto at = static_cast<size_t>(std::clamp<int64_t>(stage, 0, LAST_STAGE));
     if (!stages[at].isList())
         stages.set(at, Value::list({0, 0, 0, 0, 0, 0}));
@@ -82,12 +83,12 @@ Value startAttempt(const PlayerCall& call)
         return {};
     const Value attempts = stageEntry(user, findOrAddLevel(user, level), call.params["difficulty"].integer());
     const bool isEasy = static_cast<bool>(call.params["em"]);
-    if (!attempts[FIRST_TIME])
-        attempts.set(FIRST_TIME, now);
+    if (!attempts[FIRST_TIME_INDEX])
+        attempts.set(FIRST_TIME_INDEX, now);
     if (!user["firstAttempt"])
         user.set("firstAttempt", now);
     if (!isEasy) {
-        raiseTo(attempts, LAST_TIME, now);
+        raiseTo(attempts, LAST_TIME_INDEX, now);
         raiseTo(user, "lastAttempt", now);
     }
     return {};
@@ -114,13 +115,13 @@ Value saveResult(const PlayerCall& call)
     addAmount(user[isLost ? "realLevelFails" : "realLevelWins"], place, 1);
     addAmount(user["fuuuFactor"], place, isClose);
     const Value attempts = stageEntry(user, place, params["difficulty"].integer());
-    addAmount(attempts, FAILS, isLost);
-    addAmount(attempts, CLOSE_FAILS, isClose);
-    attempts.set(DEAL_MODE, toAmount(params["rig_mode"]));
-    attempts.set(SECONDS, toAmount(params["ttf"]));
+    addAmount(attempts, FAILS_INDEX, isLost);
+    addAmount(attempts, CLOSE_FAILS_INDEX, isClose);
+    attempts.set(DEAL_MODE_INDEX, toAmount(params["rig_mode"]));
+    attempts.set(SECONDS_INDEX, toAmount(params["ttf"]));
     if (isNewest && !isLost) {
-        attempts.set(FIRST_TIME, 0);
-        attempts.set(LAST_TIME, 0);
+        attempts.set(FIRST_TIME_INDEX, 0);
+        attempts.set(LAST_TIME_INDEX, 0);
         user.set("firstAttempt", 0);
         user.set("lastAttempt", 0);
     }
@@ -135,10 +136,10 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
     raiseTo(user, "xpLevel", from["xpLevel"].integer());
     for (size_t i = 0; i < from["levelNums"].size(); ++i) {
         const size_t place = findOrAddLevel(user, from["levelNums"][i].integer());
-        for (const char* list : NUMBER_LISTS)
+        for (const char* list : LISTS_BY_LEVEL)
             raiseTo(user[list], place, from[list][i].integer());
-        if (user[ATTEMPTS][place].size() == 0)
-            user[ATTEMPTS].set(place, from[ATTEMPTS][i].copy());
+        if (user[ATTEMPTS_KEY][place].size() == 0)
+            user[ATTEMPTS_KEY].set(place, from[ATTEMPTS_KEY][i].copy());
     }
 }
 

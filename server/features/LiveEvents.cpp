@@ -10,12 +10,12 @@ namespace {
 constexpr int64_t DAY = 86'400, WEEK = 7 * DAY;
 constexpr int64_t FIRST_SUNDAY = 3 * DAY; // the first Sunday after the start of 1970, in seconds
 // Indices in the entry of an event's level.
-constexpr size_t LAST_START = 0, FAILS = 1, CLOSE_FAILS = 3, FIRST_START = 5, WINS = 6;
+constexpr size_t LAST_START_INDEX = 0, FAILS_INDEX = 1, CLOSE_FAILS_INDEX = 3, FIRST_START_INDEX = 5, WINS_INDEX = 6;
 // Indices in the list of an event's energy.
-constexpr size_t ENERGY = 0, SLOTS = 1, TIME = 2, UNLIMITED = 3;
+constexpr size_t ENERGY_INDEX = 0, SLOTS_INDEX = 1, TIME_INDEX = 2, UNLIMITED_INDEX = 3;
 
 /// Returns when the event opened last, in seconds since 1970, or 0.
-int64_t lastOpening(const Value& event, int64_t now)
+int64_t lastOpeningTime(const Value& event, int64_t now)
 {
     int64_t last = 0;
     for (const Value& opens : event["opens"].items()) {
@@ -29,7 +29,7 @@ int64_t lastOpening(const Value& event, int64_t now)
 
 /// Returns the event in the form that the game receives before the player has joined. The seed is the same for all
 /// players, so all get the same levels. Tables of earlier versions have no ids, so the index is used there.
-Value createOffer(const Value& event, size_t place, int64_t opening)
+Value createJoinableEvent(const Value& event, size_t place, int64_t opening)
 {
     const int64_t number = event.has("id") ? event["id"].integer() : static_cast<int64_t>(place);
     const auto id = static_cast<int32_t>(opening / DAY * 100 + number);
@@ -62,9 +62,9 @@ Value joinableEvents(const PlayerCall& call)
 {
     const Value all = Value::list(), events = call.context.tables["SERVER_LIVE_OPS"];
     for (size_t i = 0; i < events.size(); ++i) {
-        const int64_t opening = lastOpening(events[i], call.context.callTime);
+        const int64_t opening = lastOpeningTime(events[i], call.context.callTime);
         if (opening > 0 && call.context.callTime < opening + events[i]["joinable"].integer())
-            all.add(createOffer(events[i], i, opening));
+            all.add(createJoinableEvent(events[i], i, opening));
     }
     return all;
 }
@@ -85,19 +85,19 @@ void fillResponse(const PlayerCall& call)
 void updateEnergy(const Value& event, const CallContext& context)
 {
     const Value lives = event["lives"];
-    const LifeCounter now = countGrownLives({.lives = lives[ENERGY].number(),
-                                             .slots = static_cast<int>(toAmount(lives[SLOTS])),
-                                             .unlimitedSeconds = toAmount(lives[UNLIMITED]),
-                                             .time = lives[TIME] ? lives[TIME].integer() : context.callTime},
-                                            context);
-    lives.set(ENERGY, now.lives);
-    lives.set(UNLIMITED, now.unlimitedSeconds);
-    lives.set(TIME, now.time);
+    const LifeCounter now = withGrownLives({.lives = lives[ENERGY_INDEX].number(),
+                                            .slots = static_cast<int>(toAmount(lives[SLOTS_INDEX])),
+                                            .unlimitedSeconds = toAmount(lives[UNLIMITED_INDEX]),
+                                            .time = lives[TIME_INDEX] ? lives[TIME_INDEX].integer() : context.callTime},
+                                           context);
+    lives.set(ENERGY_INDEX, now.lives);
+    lives.set(UNLIMITED_INDEX, now.unlimitedSeconds);
+    lives.set(TIME_INDEX, now.time);
 }
 
 bool hasEnergy(const Value& event)
 {
-    return event["lives"][SLOTS].integer() > 0;
+    return event["lives"][SLOTS_INDEX].integer() > 0;
 }
 
 void addEnergy(const Value& event, const CallContext& context, int by)
@@ -106,26 +106,26 @@ void addEnergy(const Value& event, const CallContext& context, int by)
         return;
     updateEnergy(event, context);
     const Value lives = event["lives"];
-    if (by > 0 || (lives[UNLIMITED].integer() == 0 && lives[ENERGY].number() >= 1))
-        lives.set(ENERGY, lives[ENERGY].number() + by);
+    if (by > 0 || (lives[UNLIMITED_INDEX].integer() == 0 && lives[ENERGY_INDEX].number() >= 1))
+        lives.set(ENERGY_INDEX, lives[ENERGY_INDEX].number() + by);
 }
 
 /// Adds energy up to the number of slots. Energy above that number is kept.
-void fillEnergy(const Value& event, const CallContext& context, const Value& amount)
+void addEnergyUpToMaximum(const Value& event, const CallContext& context, const Value& amount)
 {
     if (!hasEnergy(event))
         return;
     updateEnergy(event, context);
     const Value lives = event["lives"];
-    const double energy = lives[ENERGY].number();
-    lives.set(ENERGY,
-              std::max(energy, std::min(lives[SLOTS].number(), energy + static_cast<double>(toAmount(amount)))));
+    const double energy = lives[ENERGY_INDEX].number();
+    lives.set(ENERGY_INDEX,
+              std::max(energy, std::min(lives[SLOTS_INDEX].number(), energy + static_cast<double>(toAmount(amount)))));
 }
 
 void addUnlimitedEnergy(const Value& event, const CallContext& context, const Value& seconds)
 {
     updateEnergy(event, context.withLatestTime());
-    addAmount(event["lives"], UNLIMITED, toAmount(seconds));
+    addAmount(event["lives"], UNLIMITED_INDEX, toAmount(seconds));
 }
 
 void removeOldEvents(const Value& events, int64_t now)
@@ -174,11 +174,11 @@ Value levelEntry(const Value& event, int64_t step)
 void resetStage(const Value& event)
 {
     int64_t step = static_cast<int64_t>(event["data"]["levels"].size());
-    const auto isWon = [&event](int64_t at) { return event["progress"][std::to_string(at)][WINS].integer() > 0; };
+    const auto isWon = [&event](int64_t at) { return event["progress"][std::to_string(at)][WINS_INDEX].integer() > 0; };
     while (step > 0 && !isWon(step))
         --step;
     for (; step > 0 && findLevel(event, step)["rewards"].size() == 0; --step)
-        levelEntry(event, step).set(WINS, 0);
+        levelEntry(event, step).set(WINS_INDEX, 0);
 }
 
 Value startLevel(const PlayerCall& call)
@@ -187,12 +187,12 @@ Value startLevel(const PlayerCall& call)
     if (!findLevel(event, step))
         return {};
     const Value cell = levelEntry(event, step.integer());
-    if (!cell[FIRST_START])
-        cell.set(FIRST_START, call.context.callTime);
-    raiseTo(cell, LAST_START, call.context.callTime);
+    if (!cell[FIRST_START_INDEX])
+        cell.set(FIRST_START_INDEX, call.context.callTime);
+    raiseTo(cell, LAST_START_INDEX, call.context.callTime);
     if (event["type"] == "training")
         resetStage(event);
-    if (beginAttempt(event, event["lives"][TIME].integer(), call.context))
+    if (chargeAttempt(event, event["lives"][TIME_INDEX].integer(), call.context))
         addEnergy(event, call.context, -1);
     return {};
 }
@@ -201,11 +201,11 @@ void giveEventRewards(const PlayerCall& call, const Value& event, const Value& r
 {
     for (const Value& reward : rewards.items())
         if (reward["name"] != "liveops_life")
-            giveRewards(call, Value::list({reward}));
+            giveRewardList(call, Value::list({reward}));
         else if (hasEnergy(event) && reward["unlimitedFor"])
             addUnlimitedEnergy(event, call.context, reward["unlimitedFor"]);
         else
-            fillEnergy(event, call.context, reward["amount"]);
+            addEnergyUpToMaximum(event, call.context, reward["amount"]);
 }
 
 Value endLevel(const PlayerCall& call)
@@ -216,16 +216,16 @@ Value endLevel(const PlayerCall& call)
         return {};
     const Value cell = levelEntry(event, params["eventStep"].integer());
     if (!params["success"]) {
-        addAmount(cell, FAILS, 1);
-        addAmount(cell, CLOSE_FAILS, params["fuuu"] ? 1 : 0);
+        addAmount(cell, FAILS_INDEX, 1);
+        addAmount(cell, CLOSE_FAILS_INDEX, params["fuuu"] ? 1 : 0);
         return {};
     }
-    if (winAttempt(event, event["lives"][TIME].integer(), call.context))
+    if (refundAttempt(event, event["lives"][TIME_INDEX].integer(), call.context))
         addEnergy(event, call.context, 1);
-    if (cell[WINS].integer() == 0)
+    if (cell[WINS_INDEX].integer() == 0)
         giveEventRewards(call, event, level["rewards"]);
-    cell.set(LAST_START, 0);
-    addAmount(cell, WINS, 1);
+    cell.set(LAST_START_INDEX, 0);
+    addAmount(cell, WINS_INDEX, 1);
     if (params["eventStep"].integer() == static_cast<int64_t>(event["data"]["levels"].size())) {
         event.set("completed", true);
         event.set("awarded", event["type"] != "counter");
@@ -246,7 +246,7 @@ Value refillEnergy(const PlayerCall& call)
     if (call.params["unlimitedFor"] && hasEnergy(event))
         addUnlimitedEnergy(event, call.context, call.params["unlimitedFor"]);
     else
-        fillEnergy(event, call.context, call.params["amount"]);
+        addEnergyUpToMaximum(event, call.context, call.params["amount"]);
     return {};
 }
 
@@ -255,11 +255,11 @@ Value getEvents(const PlayerCall& call)
     return call.record["userData"]["liveOps"];
 }
 
-int64_t levelsWon(const Value& event)
+int64_t countWonLevels(const Value& event)
 {
     int64_t count = 0;
     for (const auto [step, cell] : event["progress"].members())
-        count += cell[WINS].integer() > 0 ? 1 : 0;
+        count += cell[WINS_INDEX].integer() > 0 ? 1 : 0;
     return count;
 }
 
@@ -270,7 +270,7 @@ void mergeGuest(const Value& record, const Value& guest, const Value&, const Cal
     for (const Value& event : guest["userData"]["liveOps"].items())
         if (const Value ownEvent = findEvent(record, event["event_id"]); ownEvent.isNone())
             record["userData"]["liveOps"].add(event.copy());
-        else if (!ownEvent["completed"] && (event["completed"] || levelsWon(event) > levelsWon(ownEvent)))
+        else if (!ownEvent["completed"] && (event["completed"] || countWonLevels(event) > countWonLevels(ownEvent)))
             applyChanges(ownEvent, event.copy());
 }
 

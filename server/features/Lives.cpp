@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int64_t HAS_GROWN_BACK = -1;
+constexpr int64_t LIFE_HAS_GROWN_BACK = -1;
 
 double secondsPerLife(const CallContext& context)
 {
@@ -15,27 +15,27 @@ double secondsPerLife(const CallContext& context)
 
 } // namespace
 
-LifeCounter countGrownLives(LifeCounter counted, const CallContext& context)
+LifeCounter withGrownLives(LifeCounter counted, const CallContext& context)
 {
     return counted.atTime(std::max(counted.time, context.earliestCallTime), secondsPerLife(context));
 }
 
-bool beginAttempt(const Value& state, int64_t countedTo, const CallContext& context)
+bool chargeAttempt(const Value& state, int64_t countedTo, const CallContext& context)
 {
     const auto one = static_cast<int64_t>(secondsPerLife(context));
     const int64_t back = std::max(state["grownBackTo"].integer(), context.earliestCallTime) + one;
     const bool hasGrownBack = one > 0 && back <= countedTo;
     if (hasGrownBack)
         state.set("grownBackTo", back);
-    state.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, context.earliestCallTime));
+    state.set("attempt", hasGrownBack ? LIFE_HAS_GROWN_BACK : std::max(countedTo, context.earliestCallTime));
     return !hasGrownBack;
 }
 
-bool winAttempt(const Value& state, int64_t countedTo, const CallContext& context)
+bool refundAttempt(const Value& state, int64_t countedTo, const CallContext& context)
 {
     const auto one = static_cast<int64_t>(secondsPerLife(context));
     const int64_t begun = state["attempt"].integer();
-    if (begun == HAS_GROWN_BACK) {
+    if (begun == LIFE_HAS_GROWN_BACK) {
         state.set("grownBackTo", state["grownBackTo"].integer() - one);
         return false;
     }
@@ -46,11 +46,11 @@ bool winAttempt(const Value& state, int64_t countedTo, const CallContext& contex
 void updateLives(const Value& record, const CallContext& context)
 {
     const Value lives = record["lives"], serverData = record["server"];
-    const LifeCounter now = countGrownLives({.lives = lives["lives"].number(),
-                                             .slots = static_cast<int>(toAmount(lives["lifeSlots"])),
-                                             .unlimitedSeconds = toAmount(lives["freeLives"]),
-                                             .time = serverData["livesTime"].integer()},
-                                            context);
+    const LifeCounter now = withGrownLives({.lives = lives["lives"].number(),
+                                            .slots = static_cast<int>(toAmount(lives["lifeSlots"])),
+                                            .unlimitedSeconds = toAmount(lives["freeLives"]),
+                                            .time = serverData["livesTime"].integer()},
+                                           context);
     lives.set("lives", now.lives);
     lives.set("freeLives", now.unlimitedSeconds);
     serverData.set("livesTime", now.time);
@@ -73,7 +73,7 @@ void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
     addAmount(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
 }
 
-void grantLives(const PlayerCall& call, const Value& award)
+void givePackageLives(const PlayerCall& call, const Value& award)
 {
     updateLives(call.record, call.context);
     const Value kind = award["lives"], lives = call.record["lives"];
@@ -98,7 +98,7 @@ void initRecord(const Value& record, const CallContext& context)
 }
 
 /// Adds the present lives and the time at which they were counted, since the response may be delayed.
-void addLivesNow(const Value& response, const CallContext& context)
+void addCurrentLives(const Value& response, const CallContext& context)
 {
     updateLives(response, context);
     response["lives"].set("at", response["server"]["livesTime"]);
@@ -106,7 +106,7 @@ void addLivesNow(const Value& response, const CallContext& context)
 
 void fillResponse(const PlayerCall& call)
 {
-    addLivesNow(call.record, call.context);
+    addCurrentLives(call.record, call.context);
     call.record.set("buyLivesPackages", call.context.tables["SERVER_BUY_LIVES_PACKAGES"]);
 }
 
@@ -115,7 +115,7 @@ Value removeLife(const PlayerCall& call)
 {
     const Value lives = call.record["lives"], serverData = call.record["server"];
     serverData.set("isPlaying", true);
-    if (!beginAttempt(serverData, serverData["livesTime"].integer(), call.context))
+    if (!chargeAttempt(serverData, serverData["livesTime"].integer(), call.context))
         return {};
     updateLives(call.record, call.context);
     if (lives["freeLives"].integer() == 0 && lives["lives"].number() >= 1)
@@ -128,11 +128,11 @@ Value removeLife(const PlayerCall& call)
 Value addLife(const PlayerCall& call)
 {
     if (call.params["isRefill"]) {
-        grantLives(call, Value::record({{"lives", "refil"}}));
+        givePackageLives(call, Value::record({{"lives", "refil"}}));
         return {};
     }
     const Value lives = call.record["lives"], serverData = call.record["server"];
-    if (serverData["isPlaying"] && !winAttempt(serverData, serverData["livesTime"].integer(), call.context)) {
+    if (serverData["isPlaying"] && !refundAttempt(serverData, serverData["livesTime"].integer(), call.context)) {
         serverData.set("isPlaying", false);
         return {};
     }
@@ -148,7 +148,7 @@ Value addLife(const PlayerCall& call)
 Value getLives(const PlayerCall& call)
 {
     const Value response = call.record.copy();
-    addLivesNow(response, call.context);
+    addCurrentLives(response, call.context);
     response["lives"].set("orders", response["server"]["livesOrders"]);
     return response["lives"];
 }
@@ -179,7 +179,7 @@ Value buyLives(const PlayerCall& call)
     if (!package || !isPrice || user["coins"].integer() < price)
         return {};
     addAmount(user, "coins", -price);
-    grantLives(call, package["award"]);
+    givePackageLives(call, package["award"]);
     serverData["livesOrders"].set(id, order);
     return getLives(call);
 }

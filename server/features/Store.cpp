@@ -62,13 +62,13 @@ void fillResponse(const PlayerCall& call)
 
 // ---- purchases
 
-void deliver(const PlayerCall& call, const Value& package)
+void deliverPackage(const PlayerCall& call, const Value& package)
 {
     const Value serverData = call.record["server"], award = package["award"];
     const Value goods = award.copy();
     goods.remove("lives");
     giveReward(call, goods);
-    grantLives(call, award);
+    givePackageLives(call, award);
     if (const int64_t length = toAmount(award["subscription"]); length > 0) {
         const Value subscription = serverData["subscription"];
         const int64_t end = subscription["end"].integer(), now = call.context.callTime;
@@ -114,7 +114,7 @@ Value verifyOrder(const PlayerCall& call)
         if (!call.players.claimOrder(order.text(), call.user))
             return answer(OTHER_PLAYERS_ORDER);
         orders.add(order);
-        deliver(call, package);
+        deliverPackage(call, package);
     }
     const Value verified = answer(VERIFIED);
     verified.set("award", package["award"]);

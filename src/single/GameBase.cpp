@@ -78,7 +78,7 @@ void GameBase::initDevice()
     device.hideStatusBar();
     device.captureBackKey();
     const std::string icon = "assets/windowIcon.png";
-    if (!Window::current().setIcon(Files::current().packaged.read(icon).value_or("")))
+    if (!Window::current().setIcon(Files::current().packagedFolder.read(icon).value_or("")))
         Missing::report("picture", icon);
     DeviceUtil::IS_AMAZON = DeviceUtil::getMobileDeviceInfo().manufacturer == "Amazon";
     if (Reachability::current().isSupported())

@@ -56,7 +56,7 @@ TEST(OfflinePlay, calls_made_without_a_network_arrive_after_a_restart)
 {
     const std::string key = "0123456789abcdef0123456789abcdef";
     GameServer server({.signingKey = key});
-    server.makePlayer("mara");
+    server.createPlayer("mara");
     const TestFolder folder;
     const std::string picture = Picture::writePng({8, 4, std::vector<uint8_t>(8 * 4 * 4, 255)});
     const std::pair<const char*, std::string> files[] = {

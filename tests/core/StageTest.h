@@ -33,7 +33,7 @@ struct StageRun : Owner {
         : application({.title = "test",
                        .width = 400,
                        .height = 300,
-                       .isHeld = true,
+                       .isClockHeld = true,
                        .packagedFolder = folder.path(),
                        .privateFolder = folder.path()})
     {

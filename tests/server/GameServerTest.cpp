@@ -143,14 +143,14 @@ TEST_F(GameServerTest, a_batch_with_a_thousand_calls_is_accepted)
             Value::record({{"endpoint", "single/saveUserData"},
                            {"params", Value::record({{"levelNo", level}, {"score", 10 * level}, {"stars", 1}})}}));
     EXPECT_EQ(call("processCalls", guest, Json::write(batch)).status, 200);
-    EXPECT_EQ(server->player(guest)["userData"]["highScores"][999].integer(), 10'000);
+    EXPECT_EQ(server->playerRecord(guest)["userData"]["highScores"][999].integer(), 10'000);
 }
 
 TEST_F(GameServerTest, a_call_for_an_unknown_event_is_logged_and_changes_nothing)
 {
-    const std::string guest = newGuest(), before = storedRecord(guest);
+    const std::string guest = newGuest(), before = storedRecordText(guest);
     EXPECT_TRUE(reportCall(guest, "LiveOpsAckEvent", R"({"eventId":3})").value());
-    EXPECT_EQ(storedRecord(guest), before);
+    EXPECT_EQ(storedRecordText(guest), before);
     ASSERT_EQ(server->calls().size(), 1u);
     EXPECT_EQ(server->calls()[0].params, R"({"eventId":3})");
 }
@@ -183,26 +183,26 @@ TEST_F(GameServerTest, a_guest_is_merged_once)
     EXPECT_EQ(Json::write(member["userData"]["levelStars"]), "[2]");
     EXPECT_EQ(Json::write(member["items"]), R"([{"name":"key","amount":4,"info":"1,3,2,13,"}])");
     EXPECT_TRUE(member["tutorials"]["level1_1"]);
-    EXPECT_TRUE(server->player(guest).isNone());
+    EXPECT_TRUE(server->playerRecord(guest).isNone());
 
-    const std::string before = storedRecord(MEMBER_ID);
+    const std::string before = storedRecordText(MEMBER_ID);
     EXPECT_TRUE(mergeGuest(MEMBER_ID, guest).value()) << "the game repeats the call if the first response was lost";
-    EXPECT_EQ(storedRecord(MEMBER_ID), before);
+    EXPECT_EQ(storedRecordText(MEMBER_ID), before);
 }
 
 TEST_F(GameServerTest, a_guest_is_only_merged_with_a_valid_login)
 {
-    const std::string guest = newGuest(), other = newGuest(), before = storedRecord(guest);
+    const std::string guest = newGuest(), other = newGuest(), before = storedRecordText(guest);
     startGame(MEMBER_ID, MEMBER_LOGIN);
     const struct {
         std::string user, guest, token;
     } cases[] = {{other, guest, "stand-in"},         {MEMBER_ID, guest, "guessed"},    {MEMBER_ID, guest, ""},
                  {MEMBER_ID, MEMBER_ID, "stand-in"}, {MEMBER_ID, "GUEST", "stand-in"}, {guest, guest, "stand-in"}};
-    const std::string member = storedRecord(MEMBER_ID);
+    const std::string member = storedRecordText(MEMBER_ID);
     for (const auto& [user, from, token] : cases) {
         EXPECT_EQ(mergeGuest(user, from, token).status, 400) << user << " " << from;
-        EXPECT_EQ(storedRecord(guest), before);
-        EXPECT_EQ(storedRecord(MEMBER_ID), member);
+        EXPECT_EQ(storedRecordText(guest), before);
+        EXPECT_EQ(storedRecordText(MEMBER_ID), member);
     }
     EXPECT_EQ(call("single/initGame", "200300400", MEMBER_LOGIN).status, 403) << "the token belongs to another player";
     EXPECT_EQ(call("single/initGame", MEMBER_ID, R"({"token": "guessed"})").status, 403);
@@ -216,7 +216,7 @@ TEST_F(GameServerTest, a_repeated_batch_counts_once)
         headers.emplace("MESSAGEID", id);
         return post("/api/processCalls", headers, {{"data", coins}}).status;
     };
-    const auto has = [&](const std::string& user) { return server->player(user)["userData"]["coins"].integer(); };
+    const auto has = [&](const std::string& user) { return server->playerRecord(user)["userData"]["coins"].integer(); };
     for (const char* id : {"aaaaaaaa", "aaaaaaaa", "bbbbbbbb"})
         EXPECT_EQ(report(guest, id), 200);
     EXPECT_EQ(has(guest), 640);
@@ -244,7 +244,7 @@ TEST_F(GameServerTest, requests_without_the_players_secret_are_refused)
 {
     const std::string guest = newGuest(), other = newGuest();
     startGame(MEMBER_ID, MEMBER_LOGIN);
-    const std::string before = storedRecord(guest), account = storedRecord(MEMBER_ID), own = secrets[guest];
+    const std::string before = storedRecordText(guest), account = storedRecordText(MEMBER_ID), own = secrets[guest];
     for (const std::string& secret : {std::string(), std::string("guessed"), secrets[other], own.substr(1)}) {
         secrets[guest] = secrets[MEMBER_ID] = secret;
         for (const std::string& user : {guest, MEMBER_ID}) {
@@ -256,8 +256,8 @@ TEST_F(GameServerTest, requests_without_the_players_secret_are_refused)
         EXPECT_EQ(mergeGuest(MEMBER_ID, guest).status, 400)
             << "without the guest's secret, nobody may take the guest's progress";
     }
-    EXPECT_EQ(storedRecord(guest), before);
-    EXPECT_EQ(storedRecord(MEMBER_ID), account);
+    EXPECT_EQ(storedRecordText(guest), before);
+    EXPECT_EQ(storedRecordText(MEMBER_ID), account);
     secrets[guest] = own;
     EXPECT_TRUE(reportCall(guest, "addCoins", R"({"amount": 5})").value());
     EXPECT_FALSE(startGame(guest).has("secret")) << "the game already has a secret";
@@ -278,7 +278,7 @@ TEST_F(GameServerTest, each_device_that_signs_in_has_a_secret_of_its_own)
 
 TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 {
-    server->makePlayer("GUEST1"); // creates an account without a secret, as from an earlier version
+    server->createPlayer("GUEST1"); // creates an account without a secret, as from an earlier version
     const auto add = [&] { return reportCall("GUEST1", "addCoins", R"({"amount": 5})").status; };
     EXPECT_EQ(add(), 200) << "queued calls are sent before the game gets its secret";
     startGame("GUEST1");
@@ -298,7 +298,7 @@ TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_coun
     reportCall(guest, "addHelper", R"({"helper": "bomb", "amount": 3})");
     startGame(MEMBER_ID, MEMBER_LOGIN);
     ASSERT_TRUE(mergeGuest(MEMBER_ID, guest).value());
-    const auto coins = [&] { return server->player(MEMBER_ID)["userData"]["coins"].integer(); };
+    const auto coins = [&] { return server->playerRecord(MEMBER_ID)["userData"]["coins"].integer(); };
     EXPECT_EQ(coins(), 600);
 
     const Value other = startGame(guest);
@@ -310,7 +310,7 @@ TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_coun
     reportCall(second, "addHelper", R"({"helper": "bomb"})");
     ASSERT_TRUE(mergeGuest(MEMBER_ID, second).value()) << "the player also signs in on the second device";
     EXPECT_EQ(coins(), 560);
-    EXPECT_EQ(Json::write(server->player(MEMBER_ID)["helpers"]), R"([{"name":"bomb","amount":4}])");
+    EXPECT_EQ(Json::write(server->playerRecord(MEMBER_ID)["helpers"]), R"([{"name":"bomb","amount":4}])");
 
     secrets.clear();
     EXPECT_FALSE(startGame(guest).has("wasGuest")) << "the guest's id alone must not give access to the progress";
@@ -326,7 +326,7 @@ TEST_F(GameServerTest, login_tokens_are_not_stored)
 TEST_F(GameServerTest, two_servers_can_use_one_database)
 {
     const std::string guest = newGuest();
-    GameServer other({.database = folder.path() + "/players.db"});
+    GameServer other({.databaseFile = folder.path() + "/players.db"});
     const httplib::Headers headers = headersOf(guest);
     std::vector<std::thread> players;
     for (const int port : {server->port(), other.port()})
@@ -338,7 +338,7 @@ TEST_F(GameServerTest, two_servers_can_use_one_database)
         });
     for (std::thread& player : players)
         player.join();
-    EXPECT_EQ(server->player(guest)["userData"]["coins"].integer(), 700);
+    EXPECT_EQ(server->playerRecord(guest)["userData"]["coins"].integer(), 700);
 }
 
 TEST_F(GameServerTest, a_taken_port_is_an_error)
@@ -378,7 +378,7 @@ TEST_F(GameServerTest, slow_and_idle_connections_do_not_block_others)
 
 TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
 {
-    const std::string guest = newGuest(), before = storedRecord(guest);
+    const std::string guest = newGuest(), before = storedRecordText(guest);
     const std::string good = R"({"endpoint": "addCoins", "params": {"amount": 5}})";
     const std::string deep(600, '['), large(5'000'000, ' ');
     std::string names;
@@ -407,7 +407,7 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
     };
     for (const auto& [endpoint, user, data, status] : cases) {
         EXPECT_EQ(call(endpoint, user, data).status, status) << endpoint << " " << data.substr(0, 100);
-        EXPECT_EQ(storedRecord(guest), before) << data.substr(0, 100);
+        EXPECT_EQ(storedRecordText(guest), before) << data.substr(0, 100);
     }
     httplib::Client attacker = client();
     const httplib::MultipartFormDataItems parts = {{"data", "[" + good + "]", "", ""}};
@@ -417,7 +417,7 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
             attacker.Post("/api/processCalls", headersOf(guest), body, "application/x-www-form-urlencoded")->status,
             400)
             << body;
-    EXPECT_EQ(storedRecord(guest), before);
+    EXPECT_EQ(storedRecordText(guest), before);
     EXPECT_TRUE(server->calls().empty());
     EXPECT_EQ(get("/api/processCalls").status, 404);
 }
@@ -425,7 +425,7 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
 /// Valid calls with parameters of wrong types, extreme numbers or SQL.
 TEST_F(GameServerTest, invalid_parameters_do_no_harm)
 {
-    const std::string guest = newGuest(), other = newGuest(), before = storedRecord(other);
+    const std::string guest = newGuest(), other = newGuest(), before = storedRecordText(other);
     const char* contents[] = {"null",
                               "7",
                               "[]",
@@ -447,12 +447,12 @@ TEST_F(GameServerTest, invalid_parameters_do_no_harm)
     EXPECT_EQ(Json::write(user["levelNums"]), "[1]");
     EXPECT_EQ(Json::write(user["levelStars"]), "[3]");
     EXPECT_EQ(reportCall("' OR '1'='1", "addCoins", R"({"amount": 5})").status, 404);
-    EXPECT_EQ(storedRecord(other), before);
+    EXPECT_EQ(storedRecordText(other), before);
 }
 
 TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
 {
-    const std::string guest = newGuest(), before = storedRecord(guest), key = "0123456789abcdef";
+    const std::string guest = newGuest(), before = storedRecordText(guest), key = "0123456789abcdef";
     start(key);
     const std::string data = R"([{"endpoint": "addCoins", "params": {"amount": 5}}])";
     const auto sign = [&](const std::string& text) { return Hash::hex(Hash::hmacSha256(key, text)); };
@@ -471,10 +471,10 @@ TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
         headers.insert({{"MESSAGEID", messageId}, {"SIGNATURE", signature}});
         EXPECT_EQ(post("/api/processCalls", headers, {{"data", data}}).status, status) << messageId;
         if (status != 200) {
-            EXPECT_EQ(storedRecord(guest), before);
+            EXPECT_EQ(storedRecordText(guest), before);
         }
     }
-    EXPECT_EQ(server->player(guest)["userData"]["coins"].integer(), 510);
+    EXPECT_EQ(server->playerRecord(guest)["userData"]["coins"].integer(), 510);
 }
 
 TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
@@ -505,7 +505,7 @@ TEST_F(GameServerTest, the_game_downloads_the_tables_that_the_server_uses)
     const Value own = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 100}, "LEVELS": [1]})");
     write("content/assets/mobileData.bin", Zlib::compress(Amf3::write(own)));
     const Value changes = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 7}})");
-    const GameServer changed({.content = folder.path() + "/content", .tableChanges = changes});
+    const GameServer changed({.contentFolder = folder.path() + "/content", .tableChanges = changes});
     const auto answer = connectTo(changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
     ASSERT_TRUE(answer);
     const Value game = *Amf3::read(*Zlib::decompress(answer->body));

@@ -153,7 +153,7 @@ TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
                 guest = user;
             expectKept(before, startRecord(std::string(user), isGuest ? "{}" : loginOf(user)), std::string(user));
         }
-        const auto coins = [&] { return server->player(guest)["userData"]["coins"].integer(); };
+        const auto coins = [&] { return server->playerRecord(guest)["userData"]["coins"].integer(); };
         const int64_t had = coins();
         EXPECT_GT(had, 0);
         EXPECT_EQ(repeatBatch(guest), 200);
@@ -181,7 +181,7 @@ TEST_F(OldPlayersTest, DISABLED_write_sample)
     startGame(MEMBER_ID, MEMBER_LOGIN);
     reportCalls(MEMBER_ID, {{"addItem", R"({"item": "key", "amount": 1, "info": "30005,"})"}});
     EXPECT_TRUE(mergeGuest(MEMBER_ID, merged).value());
-    server->makePlayer("kim");
+    server->createPlayer("kim");
     startGame("kim", loginOf("kim"));
     for (const auto& [from, to] : {std::pair{MEMBER_ID, std::string("kim")}, {"kim", MEMBER_ID}})
         reportCalls(from, {{"sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +

@@ -13,7 +13,7 @@ struct PlayerCallsTest : ServerTest {
         ServerTest::SetUp();
         user = newGuest();
     }
-    int64_t coins() const { return server->player(user)["userData"]["coins"].integer(); }
+    int64_t coins() const { return server->playerRecord(user)["userData"]["coins"].integer(); }
     Value call(const std::string& endpoint, const std::string& params) const
     {
         return ServerTest::call(endpoint, user, params).value();
@@ -30,8 +30,8 @@ struct PlayerCallsTest : ServerTest {
                              std::to_string(secondsAgo) + "}]");
     }
     /// Sends an order to the server and returns its status: 800 if it is valid.
-    int64_t pay(const std::string& package, const std::string& order, const std::string& bought = "",
-                const std::string& payer = "") const
+    int64_t verifyPayment(const std::string& package, const std::string& order, const std::string& bought = "",
+                          const std::string& payer = "") const
     {
         const Value receipt =
             Value::record({{"orderId", order}, {"productId", "sku" + (bought.empty() ? package : bought)}});
@@ -42,7 +42,7 @@ struct PlayerCallsTest : ServerTest {
             .integer();
     }
     /// Starts the game and returns a part of the response.
-    std::string partOfStart(std::initializer_list<const char*> path) const
+    std::string startResponseValue(std::initializer_list<const char*> path) const
     {
         Value found = startGame(user);
         for (const char* key : path)
@@ -64,10 +64,10 @@ TEST_F(PlayerCallsTest, all_parts_of_a_reward_are_given)
     reportCall("universalAward", R"({"awards_data": {"coins": "30", "lives": {"type": "duration", "amount": 1800},
                                  "helpers": [{"helper": "bomb", "amount": 2}, {"helper": "lamp", "amount": 1}]}})");
     EXPECT_EQ(coins(), 530);
-    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":2},{"name":"lamp","amount":1}])");
-    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "1800");
+    EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"bomb","amount":2},{"name":"lamp","amount":1}])");
+    EXPECT_EQ(startResponseValue({"lives", "freeLives"}), "1800");
     now += 1000;
-    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "800") << "the time of unlimited lives must run";
+    EXPECT_EQ(startResponseValue({"lives", "freeLives"}), "800") << "the time of unlimited lives must run";
 
     reportCall("setPlacement", R"({"name": "adCoins"})");
     reportCall("setPlacement", R"({"name": "no such video"})");
@@ -85,7 +85,7 @@ TEST_F(PlayerCallsTest, all_parts_of_a_reward_are_given)
 TEST_F(PlayerCallsTest, a_treasure_filled_on_two_devices_is_paid_once)
 {
     const auto waiting = [this](const std::string& player) {
-        const Value items = server->player(player)["items"];
+        const Value items = server->playerRecord(player)["items"];
         for (const Value& item : items.items())
             if (item["name"] == "chest")
                 return item["info"].text();
@@ -125,7 +125,7 @@ TEST_F(PlayerCallsTest, a_treasure_filled_on_two_devices_is_paid_once)
 TEST_F(PlayerCallsTest, a_new_experience_level_gives_coins_and_cash)
 {
     reportCall("single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 1})");
-    const Value player = server->player(user)["userData"];
+    const Value player = server->playerRecord(user)["userData"];
     EXPECT_EQ(player["points"].integer(), 150);
     EXPECT_EQ(player["xpLevel"].integer(), 2);
     EXPECT_EQ(player["coins"].integer(), 560);
@@ -139,11 +139,11 @@ TEST_F(PlayerCallsTest, a_victory_in_the_newest_level_clears_the_times_of_attemp
     reportCall("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
     now += 60;
     reportCall("single/removeLife", R"({"level": 1, "em": 1, "difficulty": 0})");
-    EXPECT_EQ(partOfStart({"userData", "difficulty"}),
+    EXPECT_EQ(startResponseValue({"userData", "difficulty"}),
               "[[[0,0," + std::to_string(START_TIME) + "," + std::to_string(START_TIME + 60) + ",0,0]]]");
     reportCall("single/saveUserData", R"({"levelNo": 1, "score": 10, "stars": 1})");
-    EXPECT_EQ(partOfStart({"userData", "difficulty"}), "[[[0,0,0,0,0,0]]]");
-    EXPECT_EQ(partOfStart({"userData", "lastAttempt"}), "0");
+    EXPECT_EQ(startResponseValue({"userData", "difficulty"}), "[[[0,0,0,0,0,0]]]");
+    EXPECT_EQ(startResponseValue({"userData", "lastAttempt"}), "0");
 }
 
 TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
@@ -208,7 +208,7 @@ TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the
     now += 100;
     for (int i = 0; i < LOST; ++i)
         reportLate(1400, "single/removeLife", "{}");
-    EXPECT_EQ(partOfStart({"lives", "lives"}).substr(0, 1), "1");
+    EXPECT_EQ(startResponseValue({"lives", "lives"}).substr(0, 1), "1");
 
     now += 50'000;
     reportCall("single/removeLife", "{}");
@@ -217,7 +217,7 @@ TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the
         if (i < WON)
             reportLate(1200, "single/addLife", "{}");
     }
-    EXPECT_EQ(partOfStart({"lives", "lives"}).substr(0, 1), "3") << "attempts that were won must cost no life";
+    EXPECT_EQ(startResponseValue({"lives", "lives"}).substr(0, 1), "3") << "attempts that were won must cost no life";
 }
 
 /// The device sends the time by the server's clock, so its own clock does not matter.
@@ -227,13 +227,13 @@ TEST_F(PlayerCallsTest, a_late_reward_counts_from_the_time_that_the_device_sends
     now += 1000;
     ServerTest::call("processCalls", user,
                      R"([{"endpoint": "universalAward", "params": {"awards_data": {"lives": 3600}}, )" + at + "}]");
-    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "2700");
+    EXPECT_EQ(startResponseValue({"lives", "freeLives"}), "2700");
 }
 
 /// The calls of two devices arrive in the wrong order.
 TEST_F(PlayerCallsTest, late_calls_do_not_reset_newer_times)
 {
-    server->makePlayer("kim");
+    server->createPlayer("kim");
     user = MEMBER_ID;
     startGame(user, MEMBER_LOGIN);
     for (const int64_t secondsAgo : {100, 300}) {
@@ -252,9 +252,9 @@ TEST_F(PlayerCallsTest, late_calls_do_not_reset_newer_times)
 TEST_F(PlayerCallsTest, a_new_life_slot_is_empty)
 {
     now += 5000;
-    pay("1002", "stand-in-1");
-    EXPECT_EQ(partOfStart({"lives", "lives"}), "4");
-    EXPECT_EQ(partOfStart({"lives", "lifeSlots"}), "5");
+    verifyPayment("1002", "stand-in-1");
+    EXPECT_EQ(startResponseValue({"lives", "lives"}), "4");
+    EXPECT_EQ(startResponseValue({"lives", "lifeSlots"}), "5");
 }
 
 TEST_F(PlayerCallsTest, a_repeated_order_of_lives_is_charged_once)
@@ -270,17 +270,17 @@ TEST_F(PlayerCallsTest, a_repeated_order_of_lives_is_charged_once)
 
 TEST_F(PlayerCallsTest, an_order_is_delivered_once)
 {
-    EXPECT_EQ(pay("1001", "stand-in-1"), 800);
-    EXPECT_EQ(pay("1001", "stand-in-1"), 800);
+    EXPECT_EQ(verifyPayment("1001", "stand-in-1"), 800);
+    EXPECT_EQ(verifyPayment("1001", "stand-in-1"), 800);
     EXPECT_EQ(coins(), 900);
-    EXPECT_EQ(partOfStart({"isBuyer"}), "true");
-    EXPECT_EQ(partOfStart({"orders"}), R"(["stand-in-1"])");
-    EXPECT_NE(pay("1001", "made up"), 800);
-    EXPECT_NE(pay("none", "stand-in-2"), 800);
-    EXPECT_NE(pay("1001", "stand-in-3", "4001"), 800) << "another product was paid for";
+    EXPECT_EQ(startResponseValue({"isBuyer"}), "true");
+    EXPECT_EQ(startResponseValue({"orders"}), R"(["stand-in-1"])");
+    EXPECT_NE(verifyPayment("1001", "made up"), 800);
+    EXPECT_NE(verifyPayment("none", "stand-in-2"), 800);
+    EXPECT_NE(verifyPayment("1001", "stand-in-3", "4001"), 800) << "another product was paid for";
     const std::string other = newGuest();
-    EXPECT_NE(pay("1001", "stand-in-1", "", other), 800) << "the order belongs to another player";
-    EXPECT_EQ(server->player(other)["userData"]["coins"].integer(), 500);
+    EXPECT_NE(verifyPayment("1001", "stand-in-1", "", other), 800) << "the order belongs to another player";
+    EXPECT_EQ(server->playerRecord(other)["userData"]["coins"].integer(), 500);
     EXPECT_EQ(coins(), 900);
 }
 
@@ -288,7 +288,7 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
 TEST_F(PlayerCallsTest, a_daily_gift_counts_even_if_it_seems_older_than_its_subscription)
 {
     now += 10'000;
-    pay("4001", "stand-in-1");
+    verifyPayment("4001", "stand-in-1");
     const int64_t before = coins();
     const std::string gift = R"({"endpoint": "subscriptionAward", "params": {"awards": [{"coins": 150}]}, "at": )" +
                              std::to_string(START_TIME) + "}";
@@ -298,25 +298,25 @@ TEST_F(PlayerCallsTest, a_daily_gift_counts_even_if_it_seems_older_than_its_subs
 
 TEST_F(PlayerCallsTest, a_subscription_gives_one_gift_for_each_paid_day)
 {
-    pay("4001", "stand-in-1");
+    verifyPayment("4001", "stand-in-1");
     const std::string gift = R"({"awards": [{"coins": 150, "lives": {"type": "count", "amount": 3}}]})";
     reportCall("subscriptionAward", gift);
     reportCall("subscriptionAward", gift);
     EXPECT_EQ(coins(), 700);
-    EXPECT_EQ(partOfStart({"lives", "lives"}), "7");
-    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
+    EXPECT_EQ(startResponseValue({"lives", "lives"}), "7");
+    EXPECT_EQ(startResponseValue({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
     for (int day = 1; day <= 6; ++day) {
         now += (day % 2 == 1 ? 27 : 17) * 3600; // at alternating hours, in the evening and in the afternoon
         reportCall("subscriptionAward", gift);
         EXPECT_EQ(coins(), 700 + 150 * day);
     }
     now += 80'000;
-    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":49600,"cooldown":49600,"gifts":0})");
+    EXPECT_EQ(startResponseValue({"subscription"}), R"({"expire":49600,"cooldown":49600,"gifts":0})");
     reportCall("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1600);
 
-    pay("4001", "stand-in-2");
-    EXPECT_EQ(partOfStart({"subscription", "gifts"}), "7");
+    verifyPayment("4001", "stand-in-2");
+    EXPECT_EQ(startResponseValue({"subscription", "gifts"}), "7");
     now += 700'000;
     reportCall("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1650) << "the subscription has ended";
@@ -324,23 +324,23 @@ TEST_F(PlayerCallsTest, a_subscription_gives_one_gift_for_each_paid_day)
     // sent by two devices after the server was restored from a backup; only the first counts
     for (const int left : {200'000, 500'000})
         reportCall("restoreSubscription", R"({"left": )" + std::to_string(left) + R"(, "wait": 5000})");
-    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":200000,"cooldown":5000,"gifts":2})");
+    EXPECT_EQ(startResponseValue({"subscription"}), R"({"expire":200000,"cooldown":5000,"gifts":2})");
 }
 
 TEST_F(PlayerCallsTest, sales_end_and_start_again_after_a_pause)
 {
     reportCall("enableSpecialSale", R"({"saleId": 8001})");
     now += 600;
-    EXPECT_EQ(partOfStart({"profile", "specialSale"}), R"({"saleId":"8001","cooldown":3000})");
+    EXPECT_EQ(startResponseValue({"profile", "specialSale"}), R"({"saleId":"8001","cooldown":3000})");
     reportCall("disableSpecialSale", R"({"saleId": 8001})");
-    EXPECT_EQ(partOfStart({"profile", "specialSale"}), "null");
+    EXPECT_EQ(startResponseValue({"profile", "specialSale"}), "null");
 
     EXPECT_TRUE(call("getProgressiveSaleConfig", "{}")["statusFlag"]);
     EXPECT_EQ(call("showProgressiveSale", R"({"saleId": "9001"})").integer(), 86'400);
     now += 400;
     EXPECT_EQ(call("getProgressiveSaleConfig", "{}")["progressiveSaleCooldown"].integer(), 86'000);
-    pay("9001", "stand-in-1");
-    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":3}])");
+    verifyPayment("9001", "stand-in-1");
+    EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"bomb","amount":3}])");
     EXPECT_FALSE(call("getProgressiveSaleConfig", "{}")["statusFlag"]) << "a sale must end when its package is bought";
     now += 1'300'000;
     EXPECT_TRUE(call("getProgressiveSaleConfig", "{}")["statusFlag"]);
@@ -349,19 +349,19 @@ TEST_F(PlayerCallsTest, sales_end_and_start_again_after_a_pause)
 TEST_F(PlayerCallsTest, one_spin_a_day_is_free)
 {
     const std::string free = R"({"paid": false, "awards": {"coins": 15}})";
-    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "spin"}), "true");
+    EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "spin"}), "true");
     for (int i = 0; i < 2; ++i) // repeated because the response to the first one was lost
         EXPECT_EQ(Json::write(call("single/sequentialDailyBonus", free)), R"({"id":3,"cooldown":72000})");
     EXPECT_EQ(coins(), 515);
-    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"lamp","amount":1}])");
-    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), "1");
+    EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"lamp","amount":1}])");
+    EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "sequential_spin"}), "1");
     EXPECT_TRUE(call("single/sequentialDailyBonus", R"({"paid": true})"));
     EXPECT_EQ(coins(), 475);
     now += 80'000;
     call("single/sequentialDailyBonus", free);
-    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), "2");
+    EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "sequential_spin"}), "2");
     now += 260'000;
-    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), "0") << "two days were missed";
+    EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "sequential_spin"}), "0") << "two days were missed";
 }
 
 /// Players may travel to other time zones.
@@ -384,8 +384,8 @@ TEST_F(PlayerCallsTest, daily_spins_at_different_hours_count_as_days_in_a_row)
         user = newGuest();
         call("single/sequentialDailyBonus", turn);
         now += pause * HOUR;
-        EXPECT_EQ(partOfStart({"sequential_daily_bonus", "spin"}), "true") << name;
-        EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), day) << name;
+        EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "spin"}), "true") << name;
+        EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "sequential_spin"}), day) << name;
     }
 }
 
@@ -396,33 +396,34 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
         reportCall(endpoint, "{" + id + params + "}");
     };
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "progress"}), "{}")
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "progress"}), "{}")
         << "an event must be joined before it can be played";
     EXPECT_FALSE(call("liveOpsStartEvent", R"({"eventId": 7})"));
     EXPECT_TRUE(call("liveOpsStartEvent", "{" + id + "}"));
     EXPECT_TRUE(call("liveOpsStartEvent", "{" + id + "}"));
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "event_end"}), std::to_string(START_TIME + 1000));
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "event_end"}), std::to_string(START_TIME + 1000));
 
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "4");
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "lives", "0"}), "4");
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": false, "fuuu": 1)");
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "progress", "1"}),
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "progress", "1"}),
               "[0,1,0,1,0," + std::to_string(START_TIME) + ",1]");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "4");
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "lives", "0"}), "4");
     tell("LiveOpsStartLevel", R"(, "eventStep": 2)");
     for (int i = 0; i < 2; ++i)
         tell("LiveOpsSaveData", R"(, "eventStep": 2, "success": true)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5") << "each victory must return one energy";
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "lives", "0"}), "5")
+        << "each victory must return one energy";
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
     tell("LiveOpsAddLife", R"(, "amount": 5)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5");
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "lives", "0"}), "5");
     EXPECT_EQ(coins(), 540) << "the reward of a level must be given once";
-    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"undo","amount":2}])");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "completed"}), "true");
+    EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"undo","amount":2}])");
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "completed"}), "true");
     tell("LiveOpsAckEvent", "");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "ack"}), "true");
+    EXPECT_EQ(startResponseValue({"userData", "liveOps", "0", "ack"}), "true");
 }
 
 /// The first tables of live events had no ids, so the index in the table was used instead.
@@ -453,7 +454,7 @@ TEST_F(PlayerCallsTest, a_training_stage_is_reset_after_a_loss)
         reportCall("LiveOpsSaveData", id + R"(, "eventStep": )" + step + R"(, "success": true})");
     }
     reportCall("LiveOpsStartLevel", id + R"(, "eventStep": 4})");
-    const Value progress = server->player(user)["userData"]["liveOps"][size_t{0}]["progress"];
+    const Value progress = server->playerRecord(user)["userData"]["liveOps"][size_t{0}]["progress"];
     EXPECT_EQ(progress["2"][6].integer(), 1) << "a completed stage must not be reset";
     EXPECT_EQ(progress["3"][6].integer(), 0);
 }
@@ -466,26 +467,26 @@ TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
     reportCall("single/completeEndGame", won);
     reportCall("single/completeEndGame", won);
     EXPECT_EQ(coins(), 530);
-    EXPECT_EQ(partOfStart({"endGame", "history"}), "[[1,1,1,1]]");
-    EXPECT_EQ(partOfStart({"endGame", "current_level"}), "2");
+    EXPECT_EQ(startResponseValue({"endGame", "history"}), "[[1,1,1,1]]");
+    EXPECT_EQ(startResponseValue({"endGame", "current_level"}), "2");
 
     const auto expire = reportCall("single/setEndGameExpire", R"({"levels_remaining": 1})");
     EXPECT_GT(expire.value().integer(), START_TIME) << "the response must contain the time at which the set ends";
     now += 100;
     EXPECT_EQ(reportCall("single/setEndGameExpire", R"({"levels_remaining": 1})").body, expire.body);
     reportCall("single/removeEndGameExpire", "{}");
-    EXPECT_EQ(partOfStart({"endGame", "expire"}), "null");
+    EXPECT_EQ(startResponseValue({"endGame", "expire"}), "null");
 
     reportCall("single/completeEndGame", R"({"end_game_level": 2, "awards_data": null, "set_complete": true})");
-    EXPECT_EQ(partOfStart({"endGame", "complete_sets"}), "1");
-    EXPECT_EQ(partOfStart({"endGame", "active"}), "false");
+    EXPECT_EQ(startResponseValue({"endGame", "complete_sets"}), "1");
+    EXPECT_EQ(startResponseValue({"endGame", "active"}), "false");
 
     // was played offline after the set had ended
     const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})";
     reportCall("single/completeEndGame", later);
     reportCall("single/completeEndGame", later);
     EXPECT_EQ(coins(), 560) << "the reward must be given once, although the set is over";
-    EXPECT_EQ(partOfStart({"endGame", "current_level"}), "1");
+    EXPECT_EQ(startResponseValue({"endGame", "current_level"}), "1");
 }
 
 /// A device that was offline can report a victory after its set is over.
@@ -496,8 +497,8 @@ TEST_F(PlayerCallsTest, a_late_victory_does_not_count_in_a_newer_set)
     reportCall("single/completeEndGame", R"({"seed": 5, "end_game_level": 6, "awards_data": {"coins": 30}})");
     reportCall("single/failEndGame", R"({"seed": 5, "end_game_level": 2})");
     reportCall("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // reported by another device
-    EXPECT_EQ(partOfStart({"endGame", "current_level"}), "2");
-    EXPECT_EQ(partOfStart({"endGame", "history"}), "[[1,1,0,0]]");
+    EXPECT_EQ(startResponseValue({"endGame", "current_level"}), "2");
+    EXPECT_EQ(startResponseValue({"endGame", "history"}), "[[1,1,0,0]]");
     EXPECT_EQ(coins(), 530) << "the reward must be given";
 }
 
@@ -527,7 +528,7 @@ TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
         for (const auto [step, cell] : record["userData"]["liveOps"][size_t{0}]["progress"].members())
             won += cell[6].integer() > 0 ? 1 : 0;
         EXPECT_EQ(won, most);
-        EXPECT_EQ(partOfStart({"endGame", "current_level"}), std::to_string(most + 1));
+        EXPECT_EQ(startResponseValue({"endGame", "current_level"}), std::to_string(most + 1));
         EXPECT_EQ(this->coins(), coins += reward);
     }
     play(MEMBER_ID, 2);
@@ -536,8 +537,8 @@ TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
 
 TEST_F(PlayerCallsTest, gifts_only_reach_friends)
 {
-    server->makePlayer("kim");
-    server->makePlayer("mara");
+    server->createPlayer("kim");
+    server->createPlayer("mara");
     user = "mara";
     const auto send = [&](const std::string& from, const std::string& to) {
         reportCall("sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
@@ -567,8 +568,8 @@ TEST_F(PlayerCallsTest, gifts_only_reach_friends)
 
 TEST_F(PlayerCallsTest, invalid_gifts_and_gifts_for_a_full_inbox_are_ignored)
 {
-    server->makePlayer("kim");
-    server->makePlayer("mara");
+    server->createPlayer("kim");
+    server->createPlayer("mara");
     const auto send = [&](const std::string& gift) {
         const Value payload = Value::record({{"gift", gift}, {"qty", 1}});
         ServerTest::reportCall(
@@ -578,21 +579,21 @@ TEST_F(PlayerCallsTest, invalid_gifts_and_gifts_for_a_full_inbox_are_ignored)
     };
     send(std::string(100'000, 'x'));
     send("no such booster");
-    EXPECT_EQ(server->player("kim")["server"]["gifts"].size(), 0u);
+    EXPECT_EQ(server->playerRecord("kim")["server"]["gifts"].size(), 0u);
     for (int i = 0; i < 150; ++i)
         send("life");
-    EXPECT_EQ(server->player("kim")["server"]["gifts"].size(), 100u);
+    EXPECT_EQ(server->playerRecord("kim")["server"]["gifts"].size(), 100u);
 }
 
 /// Calls that claim to be from the previous day count for today as well.
 TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
 {
     constexpr int FRIENDS = 50, TIMES = 12;
-    server->makePlayer("mara");
+    server->createPlayer("mara");
     Value friends = Value::list();
     for (int i = 0; i < FRIENDS; ++i) {
         friends.add("friend" + std::to_string(i));
-        server->makePlayer(friends[size_t(i)].text());
+        server->createPlayer(friends[size_t(i)].text());
     }
     const Value gift = Value::record(
         {{"src_user_id", "mara"}, {"dst_users", Json::write(friends)}, {"payload", R"({"gift": "life", "qty": 1})"}});
@@ -602,7 +603,7 @@ TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
     const auto received = [&] {
         size_t gifts = 0;
         for (const Value& one : friends.items())
-            gifts += server->player(one.text())["server"]["gifts"].size();
+            gifts += server->playerRecord(one.text())["server"]["gifts"].size();
         return gifts;
     };
     EXPECT_EQ(received(), 500u);
@@ -613,37 +614,37 @@ TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
 
 TEST_F(PlayerCallsTest, calls_in_another_players_name_are_refused)
 {
-    server->makePlayer("kim");
-    const std::string before = storedRecord("kim");
+    server->createPlayer("kim");
+    const std::string before = storedRecordText("kim");
     EXPECT_EQ(ServerTest::call("getProgressiveSaleConfig", user, R"({"userId": "kim"})").status, 403);
     EXPECT_EQ(ServerTest::call("single/sequentialDailyBonus", user, R"({"paid": false, "token": "stand-in"})").status,
               403)
         << "the login belongs to another player";
     reportCall("disableProgressiveSale", R"({"userId": "kim", "saleId": 9001})");
-    EXPECT_EQ(storedRecord("kim"), before);
+    EXPECT_EQ(storedRecordText("kim"), before);
 }
 
 TEST_F(PlayerCallsTest, merging_adds_the_guests_progress_to_the_account)
 {
     startGame(MEMBER_ID, MEMBER_LOGIN);
     ServerTest::reportCall(MEMBER_ID, "addHelper", R"({"helper": "bomb", "amount": 3})");
-    pay("4001", "stand-in-1");
+    verifyPayment("4001", "stand-in-1");
     reportCall("addHelper", R"({"helper": "bomb"})");
     reportCall("universalAward", R"({"awards_data": {"lives": 600}})");
     mergeGuest(MEMBER_ID, user);
     user = MEMBER_ID;
     EXPECT_EQ(coins(), 500 + 50 + 200);
-    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":4}])");
-    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "600");
-    EXPECT_EQ(partOfStart({"subscription", "expire"}), "604800");
-    EXPECT_EQ(partOfStart({"isBuyer"}), "true");
+    EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"bomb","amount":4}])");
+    EXPECT_EQ(startResponseValue({"lives", "freeLives"}), "600");
+    EXPECT_EQ(startResponseValue({"subscription", "expire"}), "604800");
+    EXPECT_EQ(startResponseValue({"isBuyer"}), "true");
 }
 
 /// Each new phone, and each start as a new guest, brings the initial coins again.
 TEST_F(PlayerCallsTest, the_initial_coins_of_merged_guests_count_once)
 {
     const auto expect = [&](int64_t coins, const char* when) {
-        const Value purse = server->player(MEMBER_ID)["userData"];
+        const Value purse = server->playerRecord(MEMBER_ID)["userData"];
         EXPECT_EQ(purse["coins"].integer(), coins) << when;
         EXPECT_EQ(purse["cash"].integer(), 5) << when;
     };
@@ -671,7 +672,7 @@ TEST_F(PlayerCallsTest, higher_initial_coins_do_not_reduce_what_an_earlier_guest
     write("content/assets/serverData.json", Json::write(richer));
     start();
     mergeGuest(MEMBER_ID, user);
-    EXPECT_EQ(server->player(MEMBER_ID)["userData"]["coins"].integer(), 500 + 450 + 200);
+    EXPECT_EQ(server->playerRecord(MEMBER_ID)["userData"]["coins"].integer(), 500 + 450 + 200);
 }
 
 /// The store may still be open on a device, with the old description of the package.
@@ -681,9 +682,9 @@ TEST_F(PlayerCallsTest, a_changed_package_keeps_its_old_content_for_a_day)
     const auto buy = [&](const char* when, int64_t coins, const char* bombs) {
         SCOPED_TRACE(when);
         user = newGuest();
-        EXPECT_EQ(pay("9001", "stand-in-" + std::to_string(++order)), 800);
+        EXPECT_EQ(verifyPayment("9001", "stand-in-" + std::to_string(++order)), 800);
         EXPECT_EQ(this->coins(), 500 + coins);
-        EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":)" + std::string(bombs) + "}]");
+        EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"bomb","amount":)" + std::string(bombs) + "}]");
     };
     const auto release = [&](const char* award) {
         const Value data = Json::read(tables).value();
@@ -710,22 +711,22 @@ TEST_F(PlayerCallsTest, subscriptions_of_guest_and_account_are_added_once)
         user = MEMBER_ID;
     };
     startGame(MEMBER_ID, MEMBER_LOGIN);
-    pay("4001", "stand-in-1", "", MEMBER_ID);
+    verifyPayment("4001", "stand-in-1", "", MEMBER_ID);
     now += DAY;
-    pay("4001", "stand-in-2");
+    verifyPayment("4001", "stand-in-2");
     reportCall("subscriptionAward", R"({"awards": [{"coins": 150}]})");
     takeOver(guest);
-    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":1123200,"cooldown":72000,"gifts":13})");
+    EXPECT_EQ(startResponseValue({"subscription"}), R"({"expire":1123200,"cooldown":72000,"gifts":13})");
 
     // Another device still plays as this guest, and buys one more subscription there.
     const std::string second = startGame(guest)["userData"]["userId"].text();
     user = second;
-    EXPECT_EQ(partOfStart({"subscription", "gifts"}), "6");
+    EXPECT_EQ(startResponseValue({"subscription", "gifts"}), "6");
     now += DAY;
-    pay("4001", "stand-in-3");
+    verifyPayment("4001", "stand-in-3");
     takeOver(second);
-    EXPECT_EQ(partOfStart({"subscription", "expire"}), std::to_string((13 - 1 + 7) * DAY));
-    EXPECT_EQ(partOfStart({"subscription", "gifts"}), "20");
+    EXPECT_EQ(startResponseValue({"subscription", "expire"}), std::to_string((13 - 1 + 7) * DAY));
+    EXPECT_EQ(startResponseValue({"subscription", "gifts"}), "20");
 }
 
 } // namespace

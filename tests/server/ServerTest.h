@@ -69,9 +69,9 @@ struct ServerTest : testing::Test {
     {
         server.reset();
         server = std::make_unique<GameServer>(
-            GameServer::Options{.database = folder.path() + "/players.db",
+            GameServer::Options{.databaseFile = folder.path() + "/players.db",
                                 .signingKey = key,
-                                .content = folder.path() + "/content",
+                                .contentFolder = folder.path() + "/content",
                                 .now = [this] { return now; },
                                 .reportProblem = [this](const std::string& text) { problems.push_back(text); }});
     }
@@ -123,5 +123,5 @@ struct ServerTest : testing::Test {
     {
         return call("processCalls", user, R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + "}]");
     }
-    std::string storedRecord(const std::string& user) const { return Json::write(server->player(user)); }
+    std::string storedRecordText(const std::string& user) const { return Json::write(server->playerRecord(user)); }
 };

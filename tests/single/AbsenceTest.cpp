@@ -274,7 +274,7 @@ TEST_F(AbsenceTest, a_response_from_yesterday_does_not_change_todays_lives_and_s
         SCOPED_TRACE(network + (", " + std::to_string(look)));
         const std::string version = network + std::to_string(look);
         server.releaseGameData(Value::record({{"DATA_VERSION", version}}));
-        GameRun::loseLives();
+        GameRun::limitLives();
         run->play(2);
         run->command(network);
         run->suspend(11 * MINUTE);
@@ -297,7 +297,7 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
-    const Value user = server.player(GameRun::userId())["userData"], more = Value::record();
+    const Value user = server.playerRecord(GameRun::userId())["userData"], more = Value::record();
     for (const char* list :
          {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"}) {
         const Value longer = user[list].copy();
@@ -309,7 +309,7 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
     run->play(1);
     PanelRecorder recorder;
     recorder.watch();
-    server.setStartValues(Value::record({{"userData", more}}));
+    server.changeStartResponses(Value::record({{"userData", more}}));
     run->suspend(HOUR);
     run->play(5);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON_LEVELS + 5);
@@ -557,7 +557,7 @@ TEST_F(AbsenceTest, a_new_version_is_shown_once_after_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
-    server.setStartValues(
+    server.changeStartResponses(
         Value::record({{"revisions", Value::record({{"minRequiredVersion", ""}, {"recommendedVersion", "v99.0.0"}})}}));
     openLevel();
     run->play(1);

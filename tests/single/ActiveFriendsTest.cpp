@@ -19,7 +19,7 @@ struct ActiveFriendsTest : NewPhoneTest, Owner {
     void SetUp() override
     {
         for (const OtherDevice* one : {&ada, &bo})
-            server.makePlayer(one->friendId);
+            server.createPlayer(one->friendId);
         NewPhoneTest::SetUp();
         signInAndWinLevels(WON_LEVELS);
         listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &ActiveFriendsTest::onPanel);

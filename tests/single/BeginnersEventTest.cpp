@@ -41,7 +41,7 @@ TEST_P(BeginnersEventTest, the_map_can_be_used_after_an_event_level)
         Random::current().seed(1);
         LiveOpsModel::current().generateCurrentLevel();
         LiveOpsModel::current().runEvent();
-        ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
+        ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::gameScreen().isGameActive(); }));
         ASSERT_TRUE(player.takeAllTiles());
         if (hasEnded) {
             run->play(1);

@@ -53,8 +53,8 @@ GameServer::Options serverOptions()
 /// Opens the levels and panels where things are sold. The player has won 40 levels.
 struct ShopTest : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::map<std::string, int> used; // boosters that were used or are selected, by name
-    int chestLevel = 11;             // last level whose chests were opened
+    std::map<std::string, int> usedBoosters; // boosters that were used or are selected, by name
+    int chestLevel = 11;                     // last level whose chests were opened
 
     ShopTest() : GameTest(serverOptions()) {}
     void SetUp() override
@@ -67,7 +67,7 @@ struct ShopTest : GameTest, Owner {
         SetupMap::FIRST_RUN = false;
         const auto count = [this](EventType<HelperEvent> type, int number) {
             Context::dispatcher().addListener<HelperEvent>(
-                type, *this, [this, number](const HelperEvent& event) { used[event.helper] += number; });
+                type, *this, [this, number](const HelperEvent& event) { usedBoosters[event.helper] += number; });
         };
         count(HelperEvent::ACTIVATE_HELPER, 1);
         count(HelperEvent::HELPER_REFUSED, -1);
@@ -118,8 +118,8 @@ struct ShopTest : GameTest, Owner {
     void waitForLevel()
     {
         ASSERT_TRUE(player.playUntil([] {
-            return GameModel::current().gameStarted() && LevelPlayer::screen().isGameActive() &&
-                   LevelPlayer::screen().playground().isTouchable();
+            return GameModel::current().gameStarted() && LevelPlayer::gameScreen().isGameActive() &&
+                   LevelPlayer::gameScreen().playground().isTouchable();
         }));
         ASSERT_TRUE(player.takePair());
         run->play(1.5);
@@ -131,26 +131,26 @@ struct ShopTest : GameTest, Owner {
     /// longer counts as used.
     void removeBoosters(const std::string& booster)
     {
-        for (; HelpersModel::current().getAmount(booster) > 0; --used[booster]) {
+        for (; HelpersModel::current().getAmount(booster) > 0; --usedBoosters[booster]) {
             HelpersModel::current().awardHelper(booster, -1);
             CallsMap::current().useHelper(booster);
         }
     }
-    void endTime(int left = 0)
+    void setTimeLeft(int left = 0)
     {
         Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = left - GameModel::current().timeLeft()});
         run->play(1);
     }
     /// Opens the offer of the clock, which appears when little time is left.
-    void openClock()
+    void openClockOffer()
     {
-        endTime(20);
+        setTimeLeft(20);
         tapBooster(HelpersModel::CLOCK);
         run->play(1);
     }
     void tapBooster(const std::string& name)
     {
-        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(name).bounds.center());
+        player.tap(LevelPlayer::gameScreen().getHelperAsTutorialBubble(name).bounds.center());
     }
     void removeAllMatches()
     {
@@ -179,10 +179,10 @@ struct ShopTest : GameTest, Owner {
         run->tap("chest3");
         run->play(7);
     }
-    void openLives()
+    void openLivesStore()
     {
         LivesModel::current().loadLives(Value::record({{"lives", 2}, {"lifeSlots", 4}}));
-        PurchasePanel::offer(UserModel::LIVES);
+        PurchasePanel::openStore(UserModel::LIVES);
         run->play(2);
     }
     void openLevelWithoutLives()
@@ -217,7 +217,7 @@ struct ShopTest : GameTest, Owner {
         run->tap("buyTimeButton");
         run->play(1);
     }
-    void openItem()
+    void openMissingItem()
     {
         open(OpenPanelEvent::FIND_POI_ITEM_PANEL,
              FindItemInit{.item = "item1", .amount = ItemsModel::current().getAmount("item1") + 1});
@@ -241,13 +241,13 @@ struct ShopTest : GameTest, Owner {
 
 struct Product {
     std::function<int()> price;
-    std::function<int64_t(ShopTest&)> received; // number that the player has received so far
+    std::function<int64_t(ShopTest&)> receivedCount; // number that the player has received so far
 };
 
 Product booster(const char* name)
 {
     return {[=] { return HelpersModel::current().getHelper(name)->cost; },
-            [=](ShopTest& shop) { return HelpersModel::current().getAmount(name) + shop.used[name]; }};
+            [=](ShopTest& shop) { return HelpersModel::current().getAmount(name) + shop.usedBoosters[name]; }};
 }
 Product item(const char* name)
 {
@@ -277,69 +277,77 @@ struct SaleCase {
     friend void PrintTo(const SaleCase& place, std::ostream* out) { *out << place.name; }
 };
 using Boosters = HelpersModel;
-constexpr const char *PRICE = "helperButton", *CONFIRM = "purchaseButton";
+constexpr const char *PRICE_BUTTON = "helperButton", *CONFIRM_BUTTON = "purchaseButton";
 const SaleCase SALE_CASES[] = {
-    {"time_over", booster(Boosters::EXTRA_TIME), PRICE, [](ShopTest& at) { at.startLevel(LEVEL, 1), at.endTime(); }},
-    {"time_over_in_a_house", booster(Boosters::EXTRA_TIME), PRICE,
-     [](ShopTest& at) { at.startLevel(HOUSE), at.endTime(); }},
-    {"no_pair", booster(Boosters::SHUFFLE), PRICE,
+    {"time_over", booster(Boosters::EXTRA_TIME), PRICE_BUTTON,
+     [](ShopTest& at) { at.startLevel(LEVEL, 1), at.setTimeLeft(); }},
+    {"time_over_in_a_house", booster(Boosters::EXTRA_TIME), PRICE_BUTTON,
+     [](ShopTest& at) { at.startLevel(HOUSE), at.setTimeLeft(); }},
+    {"no_pair", booster(Boosters::SHUFFLE), PRICE_BUTTON,
      [](ShopTest& at) { at.startLevel(OTHER_LEVEL), at.removeAllMatches(); }},
-    {"no_pair_in_time", booster(Boosters::EXTRA_TIME_RESHUFFLE), PRICE,
+    {"no_pair_in_time", booster(Boosters::EXTRA_TIME_RESHUFFLE), PRICE_BUTTON,
      [](ShopTest& at) { at.startLevel(LEVEL, 1), at.removeAllMatches(); }},
-    {"no_pair_in_the_loop", booster(Boosters::SHUFFLE), PRICE,
+    {"no_pair_in_the_loop", booster(Boosters::SHUFFLE), PRICE_BUTTON,
      [](ShopTest& at) { at.startEndlessLevel(), at.removeAllMatches(); }},
-    {"no_pair_in_an_event", booster(Boosters::SHUFFLE), PRICE,
+    {"no_pair_in_an_event", booster(Boosters::SHUFFLE), PRICE_BUTTON,
      [](ShopTest& at) { at.startEventLevel(), at.removeAllMatches(); }},
     {"magnifying_glass", booster(Boosters::MAG_GLASS), Boosters::MAG_GLASS, [](ShopTest& at) { at.startLevel(LEVEL); }},
     {"lamp", booster(Boosters::LAMP), Boosters::LAMP, [](ShopTest& at) { at.startLevel(LEVEL); }},
     {"bomb", booster(Boosters::BOMB), Boosters::BOMB, [](ShopTest& at) { at.startLevel(HOUSE); }},
     {"shuffle", booster(Boosters::SHUFFLE), Boosters::SHUFFLE, [](ShopTest& at) { at.startLevel(LEVEL, 1); }},
     {"undo", booster(Boosters::UNDO), Boosters::UNDO, [](ShopTest& at) { at.startLevel(LEVEL); }},
-    {"clock", booster(Boosters::CLOCK), CONFIRM, [](ShopTest& at) { at.startLevel(LEVEL, 1), at.openClock(); }},
+    {"clock", booster(Boosters::CLOCK), CONFIRM_BUTTON,
+     [](ShopTest& at) { at.startLevel(LEVEL, 1), at.openClockOffer(); }},
     {"second_chest", chest(1), "chest2", [](ShopTest& at) { at.openChests(0); }},
     {"third_chest", chest(2), "chest2", [](ShopTest& at) { at.openChests(1); }},
-    {"lives", booster(Boosters::REFILL_LIVES), CONFIRM, [](ShopTest& at) { at.openRefill(Boosters::REFILL_LIVES); }},
-    {"energy", booster(Boosters::REFILL_ENERGY), CONFIRM, [](ShopTest& at) { at.openRefill(Boosters::REFILL_ENERGY); }},
-    {"an_hour_of_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLives},
+    {"lives", booster(Boosters::REFILL_LIVES), CONFIRM_BUTTON,
+     [](ShopTest& at) { at.openRefill(Boosters::REFILL_LIVES); }},
+    {"energy", booster(Boosters::REFILL_ENERGY), CONFIRM_BUTTON,
+     [](ShopTest& at) { at.openRefill(Boosters::REFILL_ENERGY); }},
+    {"an_hour_of_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLivesStore},
     {"a_level_without_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLevelWithoutLives,
      OpenPanelEvent::LEVEL_START_PANEL.name},
-    {"a_level_without_energy", booster(Boosters::REFILL_ENERGY), CONFIRM, &ShopTest::openLevelWithoutEnergy,
+    {"a_level_without_energy", booster(Boosters::REFILL_ENERGY), CONFIRM_BUTTON, &ShopTest::openLevelWithoutEnergy,
      OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name},
-    {"time_for_a_house", item(ItemsModel::INFINITY_TIME), CONFIRM, &ShopTest::openHouse},
-    {"a_missing_item", item("item1"), CONFIRM, &ShopTest::openItem},
+    {"time_for_a_house", item(ItemsModel::INFINITY_TIME), CONFIRM_BUTTON, &ShopTest::openHouse},
+    {"a_missing_item", item("item1"), CONFIRM_BUTTON, &ShopTest::openMissingItem},
 };
 
 /// What the player does when coins are missing: buttons to tap, debug commands, and events of the device.
 struct Reaction {
     const char* name;
     std::vector<const char*> steps;
-    int bought; // coins that the player gets by these steps
+    int addedCoins; // coins that the player gets by these steps
     bool isSold;
-    int missing = 1;
+    int missingCoins = 1;
     bool isHasty = false; // every button is tapped twice
 };
-constexpr const char *TO_STORE = "addCurrencyButton", *COINS = "buy1001", *AD = "ads1Btn";
+constexpr const char *STORE_BUTTON = "addCurrencyButton", *BUY_COINS_BUTTON = "buy1001", *WATCH_AD_BUTTON = "ads1Btn";
 const Reaction REACTIONS[] = {
     {"cancel", {"cancelButton"}, 0, false},
-    {"purchase", {TO_STORE, COINS}, 500, true},
-    {"slow purchase", {TO_STORE, "purchase defer", COINS, "wait", "purchase ok"}, 500, true},
-    {"ad", {TO_STORE, "ad complete", AD}, 30, true},
-    {"an ad with too few coins, then a purchase", {TO_STORE, "ad complete", AD, COINS}, 530, true, 40},
-    {"ad that is closed early", {TO_STORE, "ad close", AD, "closeButton"}, 0, false},
-    {"double taps", {TO_STORE, COINS}, 500, true, 1, true},
-    {"back key", {TO_STORE, "back"}, 0, false},
-    {"back key twice", {TO_STORE, "back"}, 0, false, 1, true},
-    {"turn", {"turn", TO_STORE, "turn", COINS, "turn"}, 500, true},
-    {"call", {"call", TO_STORE, "call", COINS, "call"}, 500, true},
+    {"purchase", {STORE_BUTTON, BUY_COINS_BUTTON}, 500, true},
+    {"slow purchase", {STORE_BUTTON, "purchase defer", BUY_COINS_BUTTON, "wait", "purchase ok"}, 500, true},
+    {"ad", {STORE_BUTTON, "ad complete", WATCH_AD_BUTTON}, 30, true},
+    {"an ad with too few coins, then a purchase",
+     {STORE_BUTTON, "ad complete", WATCH_AD_BUTTON, BUY_COINS_BUTTON},
+     530,
+     true,
+     40},
+    {"ad that is closed early", {STORE_BUTTON, "ad close", WATCH_AD_BUTTON, "closeButton"}, 0, false},
+    {"double taps", {STORE_BUTTON, BUY_COINS_BUTTON}, 500, true, 1, true},
+    {"back key", {STORE_BUTTON, "back"}, 0, false},
+    {"back key twice", {STORE_BUTTON, "back"}, 0, false, 1, true},
+    {"turn", {"turn", STORE_BUTTON, "turn", BUY_COINS_BUTTON, "turn"}, 500, true},
+    {"call", {"call", STORE_BUTTON, "call", BUY_COINS_BUTTON, "call"}, 500, true},
 };
 
 struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
-    static constexpr int GIFT = 1000; // coins from another source
+    static constexpr int GIFT_COINS = 1000; // coins from another source
 
     const SaleCase& saleCase = GetParam();
     int price = 0, panels = 0;
     bool isHasty = false;
-    int64_t coins = 0, received = 0; // before the purchase
+    int64_t coins = 0, receivedBefore = 0; // before the purchase
 
     void pressBack()
     {
@@ -387,7 +395,7 @@ struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
         price = saleCase.product.price();
         GameRun::setCoins(price - missing);
         coins = UserModel::current().coins();
-        received = saleCase.product.received(*this);
+        receivedBefore = saleCase.product.receivedCount(*this);
         panels = PopUpManager::current().panelsNo();
     }
     /// Checks what was received, and the coins: those before, plus bought ones, minus the price of what was received.
@@ -395,7 +403,8 @@ struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
     void checkResult(int number, int bought, const char* when)
     {
         const int64_t all = coins + bought - price * number;
-        const std::vector<int64_t> found{saleCase.product.received(*this) - received, UserModel::current().coins(),
+        const std::vector<int64_t> found{saleCase.product.receivedCount(*this) - receivedBefore,
+                                         UserModel::current().coins(),
                                          StorageManager::current().getUserData()["userData"]["coins"].integer(),
                                          storedRecord()["userData"]["coins"].integer()};
         EXPECT_EQ(found, (std::vector<int64_t>{number, all, all, all}))
@@ -412,19 +421,19 @@ struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
     {
         if (auto* store = PopUpManager::current().getTopPanel<PurchasePanel>();
             store && !isSold &&
-            GameRun::isOnScreen(COINS)) { // the store is still open, since the player could try again
+            GameRun::isOnScreen(BUY_COINS_BUTTON)) { // the store is still open, since the player could try again
             store->close();
             run->play(1);
         }
         checkResult(isSold, bought, "afterwards");
-        UserModel::current().addCoins(GIFT);
+        UserModel::current().addCoins(GIFT_COINS);
         run->play(2);
-        checkResult(isSold, bought + GIFT, "with coins from elsewhere");
+        checkResult(isSold, bought + GIFT_COINS, "with coins from elsewhere");
         if (!isSold) {
             if (!GameRun::isOnScreen(saleCase.button))
                 saleCase.open(*this);
             perform(saleCase.button);
-            checkResult(1, bought + GIFT, "bought after all");
+            checkResult(1, bought + GIFT_COINS, "bought after all");
         }
         PopUpManager::current().closeAllPanels();
         if (GameRun::isOnScreen("exitButton")) // an interruption has paused the level
@@ -441,15 +450,15 @@ TEST_P(CoinPurchasesTest, a_purchase_is_paid_and_received_once)
     loadAd();
     for (const Reaction& way : REACTIONS) {
         SCOPED_TRACE(way.name);
-        ASSERT_NO_FATAL_FAILURE(openWithMissingCoins(way.missing));
-        if (price < way.missing) // the price is lower than the coins that should be missing
+        ASSERT_NO_FATAL_FAILURE(openWithMissingCoins(way.missingCoins));
+        if (price < way.missingCoins) // the price is lower than the coins that should be missing
             continue;
         isHasty = way.isHasty;
         perform(saleCase.button);
         for (const char* step : way.steps)
             perform(step);
         isHasty = false;
-        checkAndFinish(way.isSold, way.bought);
+        checkAndFinish(way.isSold, way.addedCoins);
     }
     for (const std::string_view step : {"wait", "turn", "call", "back"}) {
         if (step == "back" && !saleCase.level.empty())
@@ -499,11 +508,11 @@ TEST_P(CoinPurchasesTest, the_player_gets_the_ad_or_can_go_on_without_it)
         const bool isHere = GameRun::isOnScreen("adsButton");
         if (!isHere) {
             perform(saleCase.button);
-            perform(TO_STORE);
+            perform(STORE_BUTTON);
         }
         run->play(1); // sends the calls about the coins
         run->command(trouble);
-        const char* ad = isHere ? "adsButton" : AD;
+        const char* ad = isHere ? "adsButton" : WATCH_AD_BUTTON;
         ASSERT_TRUE(run->tap(ad));
         EXPECT_FALSE(run->tap(ad));
         run->play(seconds);

@@ -56,7 +56,7 @@ struct DailyBonusTest : testing::Test {
     {
         server = std::make_unique<GameServer>(options);
         const Value days = *Json::read(REWARDS_JSON);
-        server->setStartValues(Value::record(
+        server->changeStartResponses(Value::record(
             {{"userData",
               Value::record({{"features_profile", Value::record({{"DAILY_BONUS_REWARDS_BUYERS", days},
                                                                  {"DAILY_BONUS_REWARDS_NONBUYERS", days}})}})}}));
@@ -96,7 +96,7 @@ struct DailyBonusTest : testing::Test {
         play(1);
     }
     static DailyBonusPanel* panel() { return PopUpManager::current().getPanel<DailyBonusPanel>(); }
-    int64_t coinsAtServer() const { return server->player(GameRun::userId())["userData"]["coins"].integer(); }
+    int64_t coinsAtServer() const { return server->playerRecord(GameRun::userId())["userData"]["coins"].integer(); }
     static int coins() { return UserModel::current().coins(); }
 };
 

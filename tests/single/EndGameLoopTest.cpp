@@ -57,7 +57,7 @@ struct EndGameLoopTest : testing::Test {
     {
         const Value profile = *Json::read(GAME_DATA);
         profile.set("CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}}));
-        server.setStartValues(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
+        server.changeStartResponses(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
     }
     void start(int64_t now = 0)
     {
@@ -68,7 +68,7 @@ struct EndGameLoopTest : testing::Test {
     }
     static EndGameLoopModel& loop() { return EndGameLoopModel::current(); }
     static int coins() { return UserModel::current().coins(); }
-    int64_t coinsAtServer() const { return server.player(GameRun::userId())["userData"]["coins"].integer(); }
+    int64_t coinsAtServer() const { return server.playerRecord(GameRun::userId())["userData"]["coins"].integer(); }
     std::string parametersOfCalls(const std::string& kind) const
     {
         std::string all;
@@ -87,8 +87,8 @@ struct EndGameLoopTest : testing::Test {
         loop().openStartPanel();
         run->play(1);
         const bool isOn = run->tap("Play") && player.playUntil([] {
-            return GameRun::screenName() == ScreensMap::GAME_SCREEN && LevelPlayer::screen().isGameActive() &&
-                   LevelPlayer::screen().playground().isTouchable();
+            return GameRun::screenName() == ScreensMap::GAME_SCREEN && LevelPlayer::gameScreen().isGameActive() &&
+                   LevelPlayer::gameScreen().playground().isTouchable();
         });
         return isOn ? GameModel::current().levelNo() : 0;
     }
@@ -314,7 +314,7 @@ TEST_F(EndGameLoopTest, no_level_of_an_expired_set_starts)
         run->play(8);
         PopUpManager::current().closeAllPanels();
         if (!hasLives)
-            GameRun::loseLives();
+            GameRun::limitLives();
         loop().openStartPanel();
         run->play(1);
         if (!hasLives) {
@@ -342,7 +342,7 @@ TEST_F(EndGameLoopTest, the_start_panel_opens_again_after_lives_were_bought)
     run->play(8);
     PopUpManager::current().closeAllPanels();
     LivesModel& lives = LivesModel::current();
-    GameRun::loseLives();
+    GameRun::limitLives();
     run->play(1);
     loop().openStartPanel();
     run->play(1);

@@ -57,7 +57,7 @@ struct EventPicturesTest : GameTest {
     }
     void announceGraphics(int revision)
     {
-        server.setStartValues(Value::record(
+        server.changeStartResponses(Value::record(
             {{"assetsPath", fileServer.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
     /// Sets how the network between the device and the file server behaves.

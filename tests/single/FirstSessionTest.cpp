@@ -66,7 +66,7 @@ struct FirstSessionTest : GameTest {
         EXPECT_TRUE(player.playUntil(
             [&] {
                 if (!followTutorial() && player.board() && GameModel::current().playing &&
-                    LevelPlayer::screen().playground().isTouchable())
+                    LevelPlayer::gameScreen().playground().isTouchable())
                     static_cast<void>(player.followSolution() || player.takePair());
                 return isOver();
             },
@@ -95,7 +95,7 @@ constexpr NewPlayer NEW_PLAYERS[] = {
 
 /// KELMARA_SEED=7 plays with other random numbers.
 struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
-    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
+    const unsigned seed = static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 1));
     LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{levelPlayer, seed};
     std::vector<std::string> completedTutorials; // ids of the tutorials that were completed and must not come again
@@ -106,8 +106,8 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
     {
         run = std::make_unique<GameRun>(server.address(), folder, Device{GetParam().width, GetParam().height});
         TutorialsModel::TUTORIALS_ENABLED = true;
-        LevelPlayer::TAP_COUNT = GetParam().tapCount;
-        MapPlayer::READING_SECONDS = GetParam().readingSeconds;
+        LevelPlayer::TAPS_PER_TARGET = GetParam().tapCount;
+        MapPlayer::TUTORIAL_READING_SECONDS = GetParam().readingSeconds;
         Random::current().seed(seed);
         run->play(6);
         Context::dispatcher().addListener<TutorialEvent>(
@@ -246,7 +246,7 @@ constexpr GuidedPlayer GUIDED_PLAYERS[] = {
     {"rotates_the_device_at_each_new_thing", 1.2, 540, 960, Interruption::ROTATION}};
 
 struct FirstLevelsTest : GameTest, testing::WithParamInterface<GuidedPlayer> {
-    LevelPlayer fingers{[this](double seconds) { play(seconds); }};
+    LevelPlayer levelPlayer{[this](double seconds) { play(seconds); }};
     std::string log;
     double secondsWithoutInstruction = 0; // seconds since the screen last told what to do
     std::set<std::string> seenInstructions;
@@ -321,8 +321,8 @@ TEST_P(FirstLevelsTest, instructions_on_the_screen_lead_past_level_3)
         const Guidance next = Guidance::find();
         if (!next.source.empty())
             log += next.source + "\n";
-        for (const Point& place : next.taps)
-            fingers.tap(place);
+        for (const Point& place : next.tapPositions)
+            levelPlayer.tap(place);
     }
     EXPECT_TRUE(hasPassedLevel3()) << log;
 }
@@ -351,7 +351,7 @@ TEST_F(FirstSessionTest, the_first_level_teaches_how_to_match_tiles)
 }
 
 struct AutomaticPanelsTest : GameTest {
-    AutomaticPanelsTest() : GameTest({.content = CONTENT_FOLDER, .event = "merchant", .now = SERVER_OPTIONS.now})
+    AutomaticPanelsTest() : GameTest({.contentFolder = CONTENT_FOLDER, .event = "merchant", .now = SERVER_OPTIONS.now})
     {
         showsTutorials = true;
     }
@@ -418,7 +418,7 @@ TEST_F(FirstSessionTest, the_map_still_leads_to_a_house_that_was_closed)
     for (const char* guidance : {"poi2_have_to_pass", "an arrow", "an arrow"}) {
         ASSERT_TRUE(comeTo(guidance)) << guidance;
         run->play(1);
-        player.tap(Guidance::find().taps.front());
+        player.tap(Guidance::find().tapPositions.front());
         ASSERT_TRUE(player.playUntil(isHouseOpen)) << guidance;
         ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("pois_find_items"); }));
         run->play(3);
@@ -494,7 +494,7 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
             all.add(value);
             record.set(list, all);
         }
-        server.setStartValues(Value::record({{"userData", record}}));
+        server.changeStartResponses(Value::record({{"userData", record}}));
         run->suspend(660); // so long that the game loads the player's record again
         run->play(8);
         ASSERT_TRUE(UserModel::current().isLevelFinished(house));
@@ -504,7 +504,7 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
         }
         EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(tutorial));
         EXPECT_TRUE(MapScreen::mapTouchSheet()->enabled);
-        server.setStartValues(Value::record());
+        server.changeStartResponses(Value::record());
         win(house);
         ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(goal.level));
     }
@@ -531,7 +531,7 @@ TEST_F(FirstSessionTest, the_first_booster_is_free_and_more_are_given)
 struct BoosterTutorialTest : FirstSessionTest {
     static Point boosterPosition(const char* booster)
     {
-        return LevelPlayer::screen().getHelperAsTutorialBubble(booster).bounds.center();
+        return LevelPlayer::gameScreen().getHelperAsTutorialBubble(booster).bounds.center();
     }
     /// Follows all tutorials until none has come for two seconds.
     void followTutorials()

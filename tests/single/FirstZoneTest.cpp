@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int ZONE = 1, GATE = 1, BEHIND_GATE = 21;
+constexpr int ZONE = 1, GATE = 1, LEVEL_BEHIND_GATE = 21;
 
 struct FirstZoneTest : GameTest {
     static UserModel& user() { return UserModel::current(); }
@@ -17,7 +17,7 @@ struct FirstZoneTest : GameTest {
     /// on the map.
     static bool isZonePassed()
     {
-        return user().isLevelFinished(BEHIND_GATE) && TreasuresModel::current().zonesWithFullTreasure().empty();
+        return user().isLevelFinished(LEVEL_BEHIND_GATE) && TreasuresModel::current().zonesWithFullTreasure().empty();
     }
 
     /// The player's progress, without what depends on random numbers.

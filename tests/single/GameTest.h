@@ -37,7 +37,7 @@ constexpr const char* CONTENT_FOLDER = "build/content";
 /// a player may change.
 inline std::atomic<int64_t> serverTime; // seconds since 1970
 inline const GameServer::Options SERVER_OPTIONS{
-    .content = CONTENT_FOLDER,
+    .contentFolder = CONTENT_FOLDER,
     .now = [] { return serverTime.load(); },
     .reportProblem = [](const std::string& text) { ADD_FAILURE() << text; }};
 
@@ -62,21 +62,21 @@ struct Device {
 /// so the next run in the same folder continues with them.
 struct GameRun {
     Application application;
-    int64_t clockError; // milliseconds by which the device's clock is ahead; set first, since `game` reads the clock
+    int64_t clockErrorMs; // milliseconds by which the device's clock is ahead; set first, since `game` reads the clock
     GameBase game;
 
     GameRun(const std::string& server, const TestFolder& folder, const Device& device = {})
         : application(
               {.width = device.width,
                .height = device.height,
-               .isHeld = true,
-               .decodesOnDemand = true,
+               .isClockHeld = true,
+               .decodesPicturesOnDemand = true,
                .packagedFolder = CONTENT_FOLDER,
                .privateFolder = folder.path(),
                .launchParameters = {{"server", server}, {"key", device.signingKey}, {"cipherKey", device.cipherKey}}}),
-          clockError(setClocks(device))
+          clockErrorMs(setClocks(device))
     {
-        Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));
+        Random::current().seed(static_cast<uint64_t>(numberFromEnvironment("KELMARA_SEED", 1)));
         Fonts::current().load(std::string(CONTENT_FOLDER) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // tests of tutorials turn them on again
     }
@@ -92,7 +92,7 @@ struct GameRun {
         application.play(seconds);
         syncServerTime();
     }
-    void syncServerTime() const { serverTime = (Clock::current().unixTime() - clockError) / 1000; }
+    void syncServerTime() const { serverTime = (Clock::current().unixTime() - clockErrorMs) / 1000; }
     static int64_t setClocks(const Device& device)
     {
         if (device.time == 0)
@@ -106,7 +106,7 @@ struct GameRun {
     /// Changes the device's clock, as a player can do. It is then ahead of the correct time by `error` milliseconds.
     void setClockError(int64_t error)
     {
-        Clock::current().setUnixTime(Clock::current().unixTime() + error - std::exchange(clockError, error));
+        Clock::current().setUnixTime(Clock::current().unixTime() + error - std::exchange(clockErrorMs, error));
     }
     /// The game is in the background for so long. Requests that were sent before are still answered.
     void stayInBackground(double seconds)
@@ -214,7 +214,7 @@ struct GameRun {
             user.credit({.coins = more});
     }
     /// Takes lives until the player has only `left`.
-    static void loseLives(int left = 0)
+    static void limitLives(int left = 0)
     {
         LivesModel& lives = LivesModel::current();
         for (int surplus = lives.fullLives() - left; surplus > 0; --surplus)
@@ -231,7 +231,7 @@ struct GameTest : testing::Test {
     GameServer server;
     std::unique_ptr<GameRun> run;
     bool showsTutorials = false; // whether tutorials are on; takes effect in `start`
-    int64_t clockError = 0;      // milliseconds by which the device's clock is ahead
+    int64_t clockErrorMs = 0;    // milliseconds by which the device's clock is ahead
 
     explicit GameTest(const GameServer::Options& options = SERVER_OPTIONS) : server(options) {}
 
@@ -240,7 +240,7 @@ struct GameTest : testing::Test {
     void start()
     {
         run.reset();
-        const int64_t now = std::exchange(_hasStarted, true) ? serverTime * 1000 + clockError : 0;
+        const int64_t now = std::exchange(_hasStarted, true) ? serverTime * 1000 + clockErrorMs : 0;
         run = std::make_unique<GameRun>(server.address(), folder, Device{.time = now});
         TutorialsModel::TUTORIALS_ENABLED = showsTutorials;
         run->play(6);
@@ -250,11 +250,11 @@ struct GameTest : testing::Test {
     void changeDeviceClock(int choice)
     {
         constexpr int64_t DAY = 86'400'000, ERRORS[] = {0, -366 * DAY, -DAY, DAY, 365 * DAY};
-        clockError = ERRORS[static_cast<size_t>(choice) % std::size(ERRORS)];
+        clockErrorMs = ERRORS[static_cast<size_t>(choice) % std::size(ERRORS)];
         if (run)
-            run->setClockError(clockError);
+            run->setClockError(clockErrorMs);
     }
-    Value storedRecord() const { return server.player(GameRun::userId()); }
+    Value storedRecord() const { return server.playerRecord(GameRun::userId()); }
 
 private:
     bool _hasStarted = false;

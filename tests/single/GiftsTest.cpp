@@ -25,8 +25,9 @@ struct GiftsTest : testing::Test {
         std::ofstream(ada.folder.path() + "/friends.json")
             << R"({"ada": {"username": "Ada"}, "bo": {"username": "Bo"}, "cy": {"username": "Cy"},
                    "di": {"username": "Di"}, "ed": {"username": "Ed"}})";
-        server = std::make_unique<GameServer>(GameServer::Options{
-            .content = CONTENT_FOLDER, .friends = ada.folder.path() + "/friends.json", .now = [this] { return now; }});
+        server = std::make_unique<GameServer>(GameServer::Options{.contentFolder = CONTENT_FOLDER,
+                                                                  .friends = ada.folder.path() + "/friends.json",
+                                                                  .now = [this] { return now; }});
     }
     void playOn(Device& device)
     {
@@ -43,7 +44,7 @@ struct GiftsTest : testing::Test {
     }
     void kill() { GameRun::kill(run, currentDevice->folder); }
 
-    size_t giftCount(const std::string& member) const { return server->player(member)["server"]["gifts"].size(); }
+    size_t giftCount(const std::string& member) const { return server->playerRecord(member)["server"]["gifts"].size(); }
     static HelpersModel& helpers() { return HelpersModel::current(); }
     static bool canSendLife(const std::string& member) { return FriendsModel::current().canSendLife(member); }
 };
@@ -99,7 +100,7 @@ TEST_F(GiftsTest, a_gift_is_received_once_on_any_network)
 
         playOn(bo);
         ASSERT_EQ(helpers().messages().size(), 2u) << network;
-        GameRun::loseLives(1);
+        GameRun::limitLives(1);
         const int bombs = helpers().getAmount("bomb");
         run->play(1);
         run->command(std::string("network ") + network);
@@ -119,7 +120,7 @@ TEST_F(GiftsTest, a_gift_is_received_once_on_any_network)
 TEST_F(GiftsTest, several_gifts_can_be_sent_back_in_a_row)
 {
     for (const char* sender : {"cy", "di", "ed"})
-        server->makePlayer(sender);
+        server->createPlayer(sender);
     playOn(ada);
     const Value requests = Value::list();
     for (const char* sender : {"cy", "di", "ed"})

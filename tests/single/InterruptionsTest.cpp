@@ -22,7 +22,7 @@ namespace {
 
 /// KELMARA_SEED=7 plays with other random numbers.
 struct InterruptionsTest : GameTest {
-    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
+    const unsigned seed = static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 1));
     LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
     Interruptions interruptions{[this](double seconds) { levelPlayer.play(seconds); }, seed};
     std::unique_ptr<LevelMonitor> monitor;

@@ -26,7 +26,7 @@ constexpr const char* DATABASE_FILE = "/players.db";
 struct PlayerCase {
     const char* name;
     const char* responseChanges; // what is different in the server's response, as JSON
-    int won = 0;                 // last level that was won on the other device; 0 for no more than here
+    int lastWonLevel = 0;        // last level that was won on the other device; 0 for no more than here
     bool isMember = false;
     bool hasItems = false; // the player has all items of the levels
 };
@@ -34,7 +34,7 @@ constexpr const char* CHANGED_PRODUCTS = R"({"products": {"coinsPanel": {"packag
         {"id": "1001", "platformId": "kelmara.1001", "price": "$0.99", "award": {"coins": 77}},
         {"id": "1077", "platformId": "kelmara.1077", "price": "$7.99", "award": {"coins": 7700}}]}},
         "buyLivesPackages": [{"id": "5002", "price": "777", "award": {"lives": "hour", "interval": 1}}]})";
-constexpr PlayerCase PLAYERS[] = {
+constexpr PlayerCase PLAYER_CASES[] = {
     {"guest_without_coins", R"({"userData": {"coins": 20}})"},
     {"buyer_with_a_deal", R"({"isBuyer": true, "profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"},
     {"subscriber", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4}})"},
@@ -49,7 +49,7 @@ struct StartCase {
     const char* network;
     bool isSuspended = false; // the game is suspended on the map while the other device is used
 };
-constexpr StartCase STARTS[] = {
+constexpr StartCase START_CASES[] = {
     {"good", "on"}, {"slow", "slow 6"}, {"silent", "silent"}, {"missing", "off"}, {"woken", "on", true}};
 
 struct LateRecordTest : testing::Test {
@@ -61,7 +61,7 @@ struct LateRecordTest : testing::Test {
     void startGame(const TestFolder& own, const TestFolder& at)
     {
         GameServer::Options options = SERVER_OPTIONS;
-        options.database = at.path() + DATABASE_FILE;
+        options.databaseFile = at.path() + DATABASE_FILE;
         options.friends = "server/friends.json";
         server = std::make_unique<GameServer>(options);
         serverTime = START_TIME;
@@ -94,19 +94,19 @@ struct LateRecordTest : testing::Test {
         run->play(6);
         close();
     }
-    void announce(const PlayerCase& player) const
+    void changeStartResponse(const PlayerCase& player) const
     {
         const Value answer = *Json::read(player.responseChanges), levels = Value::list(), stars = Value::list();
-        for (int level = 1; level <= player.won; ++level) {
+        for (int level = 1; level <= player.lastWonLevel; ++level) {
             levels.add(level);
             stars.add(3);
         }
-        if (player.won > 0)
+        if (player.lastWonLevel > 0)
             answer.set("userData",
                        Value::record({{"levelNums", levels}, {"levelStars", stars}, {"highScores", stars}}));
         if (player.hasItems)
             answer.set("items", allItems());
-        server->setStartValues(answer);
+        server->changeStartResponses(answer);
     }
     static Value allItems()
     {
@@ -165,7 +165,7 @@ struct LateRecordTest : testing::Test {
     void startWithoutResponseAfter(const char* answer)
     {
         startGame(device, serverFolder);
-        announce({"", answer});
+        changeStartResponse({"", answer});
         run->play(6);
         close();
         startGame(device, serverFolder);
@@ -186,7 +186,7 @@ struct LateRecordTest : testing::Test {
             run->tap("Just play");
             closeAll();
         }
-        announce(player);
+        changeStartResponse(player);
         if (start.isSuspended)
             run->suspend(660);
         run->command(std::string("network ") + start.network);
@@ -221,12 +221,12 @@ TEST_P(RecordArrivalTest, the_screen_does_not_depend_on_when_the_record_arrives)
 {
     if (GetParam().isMember)
         signIn();
-    const std::string usual = visibleTextsAfter(STARTS[0], GetParam());
-    for (const StartCase& start : std::span(STARTS).subspan(1))
+    const std::string usual = visibleTextsAfter(START_CASES[0], GetParam());
+    for (const StartCase& start : std::span(START_CASES).subspan(1))
         EXPECT_EQ(visibleTextsAfter(start, GetParam()), usual) << start.name;
 }
 
-INSTANTIATE_TEST_SUITE_P(of, RecordArrivalTest, testing::ValuesIn(PLAYERS),
+INSTANTIATE_TEST_SUITE_P(of, RecordArrivalTest, testing::ValuesIn(PLAYER_CASES),
                          [](const auto& info) { return std::string(info.param.name); });
 
 /// The server has not responded yet.
@@ -287,7 +287,7 @@ TEST_F(LateRecordTest, an_open_store_changes_to_new_products)
     Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
     run->play(3);
     EXPECT_TRUE(run->isOnScreen("buy1001"));
-    announce({"", CHANGED_PRODUCTS});
+    changeStartResponse({"", CHANGED_PRODUCTS});
     run->suspend(660);
     run->play(8);
     ASSERT_TRUE(run->isOnScreen("buy1001"));
@@ -297,7 +297,7 @@ TEST_F(LateRecordTest, an_open_store_changes_to_new_products)
     run->play(3);
     EXPECT_EQ(UserModel::current().coins(), coins + 500)
         << "the server decides how much is delivered, and here the sale has already ended";
-    EXPECT_EQ(UserModel::current().coins(), server->player(GameRun::userId())["userData"]["coins"].integer());
+    EXPECT_EQ(UserModel::current().coins(), server->playerRecord(GameRun::userId())["userData"]["coins"].integer());
 }
 
 /// The server no longer returns a gift that was accepted, but the player can still send one back.
@@ -311,7 +311,7 @@ TEST_F(LateRecordTest, an_open_inbox_does_not_change)
             gifts.add(Value::record({{"id", "gift" + std::to_string(number)},
                                      {"from", Value::record({{"id", "jonas"}, {"name", "Jonas"}})},
                                      {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
-        server->setStartValues(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
+        server->changeStartResponses(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
     };
     sendGifts(1);
     run->play(6);
@@ -347,15 +347,15 @@ TEST_F(LateRecordTest, an_open_inbox_does_not_change)
 struct OpenView {
     const char* name;
     void (*open)();
-    const char* before = "{}"; // what is different in the server's response before the panel opens
-    const char* after = "{}";  // what is different after the other device was used
-    bool closes = false;       // the panel closes after that, since nothing is left to show
+    const char* changesBeforeOpening = "{}"; // what is different in the server's response before the panel opens
+    const char* changesAfterOpening = "{}";  // what is different after the other device was used
+    bool closes = false;                     // the panel closes after that, since nothing is left to show
 };
 void openHouse()
 {
     Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {LevelsModel::FIRST_HOUSE}});
 }
-constexpr OpenView VIEWS[] = {
+constexpr OpenView PANEL_CASES[] = {
     {"store_of_lives",
      [] { Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}}); },
      CHANGED_PRODUCTS},
@@ -383,13 +383,13 @@ struct OpenPanelUpdateTest : LateRecordTest, testing::WithParamInterface<OpenVie
 TEST_P(OpenPanelUpdateTest, an_open_panel_shows_the_same_as_a_new_one)
 {
     startGame(device, serverFolder);
-    announce({"", GetParam().before});
+    changeStartResponse({"", GetParam().changesBeforeOpening});
     run->play(6);
     run->loadPanelAssets();
     run->tap("Just play");
     closeAll();
     const std::string before = reopen();
-    announce({"", GetParam().after});
+    changeStartResponse({"", GetParam().changesAfterOpening});
     run->suspend(660);
     run->play(8);
     const std::string after = describeTopPanel();
@@ -397,7 +397,7 @@ TEST_P(OpenPanelUpdateTest, an_open_panel_shows_the_same_as_a_new_one)
     EXPECT_EQ(after, GetParam().closes ? "" : reopen());
 }
 
-INSTANTIATE_TEST_SUITE_P(of, OpenPanelUpdateTest, testing::ValuesIn(VIEWS),
+INSTANTIATE_TEST_SUITE_P(of, OpenPanelUpdateTest, testing::ValuesIn(PANEL_CASES),
                          [](const auto& info) { return std::string(info.param.name); });
 
 } // namespace

@@ -202,7 +202,7 @@ TEST_F(LiveOpsTest, refilled_energy_is_reported_with_its_event)
     openEventMap();
     const StoredReports reports;
     ASSERT_TRUE(HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY));
-    EXPECT_EQ(reports.last("helper")["helper_id"], "training_refillEnergy");
+    EXPECT_EQ(reports.latestReport("helper")["helper_id"], "training_refillEnergy");
 }
 
 TEST_F(LiveOpsTest, a_training_event_can_be_won)
@@ -262,7 +262,7 @@ TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
         for (const char* flag : {"completed", "awarded"})
             record.set(flag, levels == trainingEvent()->levelCount());
         record.set("ack", isTold);
-        server.setStartValues(Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
+        server.changeStartResponses(Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
         Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
         run->play(15);
     };
@@ -345,7 +345,7 @@ TEST_F(LiveOpsTest, a_victory_counts_if_the_game_is_killed_after_the_last_pair)
         if (HasFatalFailure())
             return;
         LevelPlayer player([this](double seconds) { run->play(seconds); });
-        ASSERT_TRUE(player.playUntil([] { return LevelPlayer::screen().playground().isTouchable(); }));
+        ASSERT_TRUE(player.playUntil([] { return LevelPlayer::gameScreen().playground().isTouchable(); }));
         while (player.followSolution())
             ;
         ASSERT_TRUE(GameModel::current().playing);
@@ -747,7 +747,7 @@ TEST_F(EventMapsTest, the_alert_about_missing_lives_closes_when_the_event_ends)
     AutoPopController::current().setRules({});
     openMapOf(ExampleEvents::FESTIVAL_ID);
     endSoon(ExampleEvents::FESTIVAL_ID);
-    GameRun::loseLives();
+    GameRun::limitLives();
     EXPECT_TRUE(run->tap("level3"));
     run->play(1);
     ASSERT_TRUE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));
@@ -830,7 +830,7 @@ TEST_F(EventMapsTest, no_coin_flies_over_the_loading_curtain)
     run->play(6);
     events().runEvent();
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
+    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::gameScreen().isGameActive(); }));
     ASSERT_TRUE(player.winLevel());
     ASSERT_TRUE(player.playUntil([this] {
         run->tap("level4");
@@ -853,7 +853,7 @@ TEST_F(EventMapsTest, a_victory_shows_its_coins_and_the_next_level_can_be_played
     Random::current().seed(1);
     events().runEvent();
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
+    ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::gameScreen().isGameActive(); }));
     std::set<std::string> sums;
     player.onStep = [&sums](double) {
         if (const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtAwardCoins")))

@@ -145,7 +145,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
             run->play(SOON);
         }
         EXPECT_EQ(wish.result(), expected);
-        EXPECT_EQ(deviceSummary(), summarize(server.player(GameRun::userId())));
+        EXPECT_EQ(deviceSummary(), summarize(server.playerRecord(GameRun::userId())));
         closeAll();
     }
     static int64_t hoursOfLives()

@@ -102,7 +102,7 @@ struct MapMerchantTest : testing::Test {
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }
     static MapMerchantModel& merchant() { return MapMerchantModel::current(); }
     static int coins() { return UserModel::current().coins(); }
-    int64_t coinsAtServer() const { return server->player(GameRun::userId())["userData"]["coins"].integer(); }
+    int64_t coinsAtServer() const { return server->playerRecord(GameRun::userId())["userData"]["coins"].integer(); }
 
     /// Wins the level and reports it as the end of a level does. True if it brings a parcel.
     bool win(int level)
@@ -122,7 +122,7 @@ struct MapMerchantTest : testing::Test {
         const auto time = std::ranges::find_if(
             parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
         const Rect place = (*time)->bounds(map.layer());
-        double free = intersect(place, OccupiedAreas::betweenBars(map.measure({}))).area();
+        double free = intersect(place, OccupiedAreas::areaBetweenBars(map.measure({}))).area();
         for (const auto& [number, level] : map.levels())
             free -= intersect(place, {level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}).area();
         return 1 - free / place.area();
@@ -510,7 +510,7 @@ TEST_F(MapMerchantTest, no_parcel_covers_the_number_of_the_next_level)
         MapScreen::shownMap()->update(false);
     };
     std::vector<int> road{342, 747, 811, 812, 813, 817, 1720, 2072}; // levels that are close to each other
-    for (int next = 20; next + 20 < UserModel::releasedLevels(); next += setting("KELMARA_ROAD", 19))
+    for (int next = 20; next + 20 < UserModel::releasedLevels(); next += numberFromEnvironment("KELMARA_ROAD", 19))
         road.push_back(next);
     std::ranges::sort(road);
     for (const int next : road) {
@@ -653,14 +653,14 @@ TEST_F(MapMerchantTest, a_damaged_record_does_not_place_the_merchant_at_a_missin
     openNewEvents();
     ItemsModel::current().loadUserItems(Value::list(
         {Value::record({{"name", ItemsModel::MERCHANT_LEVEL}, {"amount", 1}, {"info", "12,2147483647,"}})}));
-    merchant().loadStored();
+    merchant().loadStoredEvent();
     EXPECT_EQ(merchant().merchantLevel(), LAST_WON_LEVEL);
 }
 
 TEST_F(MapMerchantTest, the_merchant_only_comes_if_enough_levels_are_left)
 {
     const auto release = [this](int levels) {
-        server->setStartValues(Value::record(
+        server->changeStartResponses(Value::record(
             {{"userData",
               Value::record(
                   {{"features_profile",
@@ -733,7 +733,7 @@ TEST_F(MapMerchantTest, two_devices_show_the_same_merchant)
         const size_t line = sum.find("lives: ");
         return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
     };
-    std::mt19937 chance(static_cast<unsigned>(setting("KELMARA_SEED", 1)));
+    std::mt19937 chance(static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 1)));
     int parcels = 0;
     for (int day = 0; day < 30; ++day) {
         usesFirstDevice = chance() % 2 == 0;
@@ -743,7 +743,7 @@ TEST_F(MapMerchantTest, two_devices_show_the_same_merchant)
             play(4);
         }
         SCOPED_TRACE("day " + std::to_string(day) + (usesFirstDevice ? ", at home" : ", on the tablet"));
-        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server->player(GameRun::userId()))));
+        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server->playerRecord(GameRun::userId()))));
         openNewEvents();
         const bool isOffline = chance() % 4 == 0;
         if (isOffline)
@@ -759,7 +759,7 @@ TEST_F(MapMerchantTest, two_devices_show_the_same_merchant)
             merchant().removeMerchantLevel();
         run->command("network on");
         play(20);
-        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server->player(GameRun::userId()))));
+        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server->playerRecord(GameRun::userId()))));
     }
     EXPECT_GT(parcels, 2);
 }

@@ -36,7 +36,7 @@ namespace {
 
 struct MapNextStepTest : NewPhoneTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    int merchants = 0;
+    int merchantVisits = 0;
 
     MapNextStepTest() : NewPhoneTest(optionsWithEvent("festival1")) {} // the event's button covers a part of the map
 
@@ -108,7 +108,7 @@ struct MapNextStepTest : NewPhoneTest {
         run->play(3);
         Map::memory.change() = {};
         if (isMerchantComing)
-            MerchantExample::arrive(100 + ++merchants);
+            MerchantExample::startEvent(100 + ++merchantVisits);
         else
             LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list()}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
@@ -226,7 +226,7 @@ TEST_F(MapNextStepTest, every_start_shows_the_next_step)
     const std::vector<int> levels = levelsBeforeHouses();
     run->loadPanelAssets();
     int starts = 0, bad = 0;
-    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 23)))
+    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(numberFromEnvironment("KELMARA_ROAD", 23)))
         for (const bool isMerchantComing : {false, true})
             for (size_t houses = 0; houses <= 3; ++houses) {
                 if (!reachWithReadyHouses(levels[i], houses) || (isMerchantComing && !hasLevelsForMerchant()))
@@ -316,7 +316,7 @@ TEST_F(MapNextStepTest, the_next_step_is_shown_after_levels_and_houses)
                             {349, 0, 1560, 720}, {592, 2},           {644, 0, 1560, 720},
                             {824, 0, 1560, 720}, {1116, 2},          {1699, 2},
                             {1700, 2},           {2235, 2}};
-    if (setting("KELMARA_ROAD", 0) == 1)
+    if (numberFromEnvironment("KELMARA_ROAD", 0) == 1)
         for (const int level : levelsBeforeHouses())
             cases.push_back(level % 2 == 0 ? Case{level, 2, 1560, 720} : Case{level, 2});
     std::ranges::sort(cases, {}, &Case::level); // progress can only grow
@@ -324,7 +324,7 @@ TEST_F(MapNextStepTest, the_next_step_is_shown_after_levels_and_houses)
     ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first start of a run differs from later ones
     for (const auto& [level, houses, width, height] : cases) {
         if (!reachWithReadyHouses(level, houses)) {
-            ASSERT_EQ(setting("KELMARA_ROAD", 0), 1) << "after " << level;
+            ASSERT_EQ(numberFromEnvironment("KELMARA_ROAD", 0), 1) << "after " << level;
             continue; // the zone has fewer houses
         }
         Window::current().resize(width, height);
@@ -392,7 +392,7 @@ TEST_F(MapNextStepTest, the_next_level_beside_a_ready_house_can_be_tapped_in_lan
     const std::vector<int> levels = levelsBeforeHouses();
     std::vector<std::string> covered;
     int looks = 0;
-    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 7)))
+    for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(numberFromEnvironment("KELMARA_ROAD", 7)))
         for (const size_t houses : {1, 2, 3}) {
             if (!reachWithReadyHouses(levels[i], houses))
                 continue;
@@ -425,7 +425,7 @@ TEST_F(MapNextStepTest, the_next_step_is_visible_if_the_merchant_came_during_a_h
         ASSERT_TRUE(reachWithReadyHouses(level, 2));
         ASSERT_NO_FATAL_FAILURE(startGame(false));
         ASSERT_TRUE(player.openLevel(MapNextStep::nextLevelNo()));
-        MerchantExample::arrive(100 + ++merchants);
+        MerchantExample::startEvent(100 + ++merchantVisits);
         ASSERT_TRUE(player.winLevel());
         EXPECT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }));
         EXPECT_TRUE(closeAll(6)) << "the merchant has not come";
@@ -443,7 +443,7 @@ TEST_F(MapNextStepTest, the_next_step_is_visible_after_each_panel_of_the_merchan
         EXPECT_TRUE(found.empty()) << after << ": " << testing::PrintToString(found);
     };
     for (const auto& [width, height] : {std::pair{720, 1560}, {1280, 720}})
-        for (int level = 39; level <= 79; level += setting("KELMARA_ROAD", 13)) {
+        for (int level = 39; level <= 79; level += numberFromEnvironment("KELMARA_ROAD", 13)) {
             SCOPED_TRACE("after level " + std::to_string(level) + " on a stage of " + std::to_string(width));
             Window::current().resize(width, height);
             reachWithoutItems(level);
@@ -451,7 +451,7 @@ TEST_F(MapNextStepTest, the_next_step_is_visible_after_each_panel_of_the_merchan
             look("the merchant's first panel");
             const int parcel = MapMerchantModel::current().getGiftLevel(1);
             reachWithoutItems(parcel - 1);
-            MerchantExample::arrive(100 + merchants, parcel - 1 - level);
+            MerchantExample::startEvent(100 + merchantVisits, parcel - 1 - level);
             ASSERT_TRUE(player.openLevel(parcel));
             ASSERT_TRUE(player.winLevel());
             EXPECT_TRUE(player.playUntil([this] { return openParcel(); }));
@@ -479,7 +479,7 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
     const std::vector<const LevelVO*> houses = levels.pois();
     for (const auto& [width, height] : {std::pair{720, 1560}, {1280, 720}}) {
         Window::current().resize(width, height);
-        for (size_t i = 0; i < houses.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 41))) {
+        for (size_t i = 0; i < houses.size(); i += static_cast<size_t>(numberFromEnvironment("KELMARA_ROAD", 41))) {
             const LevelVO& house = *houses[i];
             if (house.order != 1)
                 continue;

@@ -75,7 +75,7 @@ struct NetworkConditionsTest : testing::Test {
         return LoadController::IS_ENDPOINT_INITED && ProductsModel::current().paymentsServiceReady() &&
                DailyBonusModel::current().freeSpin() && !ServiceCaller::current().hasCallsInQueue();
     }
-    std::string serverSummary() const { return summarize(server.player(GameRun::userId())); }
+    std::string serverSummary() const { return summarize(server.playerRecord(GameRun::userId())); }
 };
 
 constexpr const char* NETWORKS[] = {"on", "off", "deaf", "silent", "slow 3", "slow 8", "slow 20"};
@@ -111,7 +111,7 @@ TEST_F(NetworkConditionsTest, a_short_visit_transfers_little_data)
 {
     constexpr int LEVEL = 2500;
     constexpr int64_t MAX_BYTES = 50'000;
-    server.setStartValues(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
+    server.changeStartResponses(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
     Progress::winLevelsUpTo(LEVEL - 1);
     run->play(6);
     for (int visit = 0; visit < 3; ++visit) {

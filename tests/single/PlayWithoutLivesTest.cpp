@@ -30,7 +30,7 @@ GameServer::Options serverWithFriends()
 /// KELMARA_SEED=7 plays with other random numbers, KELMARA_MINUTES=300 plays longer.
 struct PlayWithoutLivesTest : GameTest, Owner {
     static constexpr int WON_LEVELS = 12; // levels that the player has won before the test
-    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
+    const unsigned seed = static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 1));
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelMonitor> monitor;
@@ -52,7 +52,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
         CallsMap::current().loginUser();
         run->play(6);
         begin();
-        GameRun::loseLives();
+        GameRun::limitLives();
         ASSERT_TRUE(Context::isFBConnected());
     }
     void TearDown() override { removeCallbacks(); }
@@ -179,7 +179,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
 
 TEST_F(PlayWithoutLivesTest, the_player_can_always_go_on_and_no_text_is_wrong)
 {
-    const int64_t end = Clock::current().unixTime() + 60'000ll * setting("KELMARA_MINUTES", 40);
+    const int64_t end = Clock::current().unixTime() + 60'000ll * numberFromEnvironment("KELMARA_MINUTES", 40);
     while (Clock::current().unixTime() < end && fault.empty()) {
         step();
         for (const auto& faults : {MapFaults::checkBackground(), CurtainFaults::find()})

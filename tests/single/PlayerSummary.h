@@ -60,6 +60,6 @@ inline std::string summarize(const Value& record)
 /// Lists the same numbers from the device's file, which the next start reads.
 inline std::string deviceSummary()
 {
-    const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
+    const auto file = Amf3::read(Files::current().writableFolder.read(SetupMap::STORAGE_NAME).value_or(""));
     return file ? summarize((*file)["users"][GameRun::userId()]) : "no file";
 }

@@ -52,7 +52,7 @@ TEST_F(ProgressTest, hundreds_of_levels_are_unchanged_after_a_restart)
 TEST_F(ProgressTest, old_victories_without_a_star_get_one)
 {
     constexpr int HOUSE = LevelsModel::FIRST_HOUSE, SECONDS = 95;
-    server.setStartValues(Value::record(
+    server.changeStartResponses(Value::record(
         {{"userData",
           Value::record({{"levelNums", Value::list({HOUSE})},
                          {"realLevelWins", Value::list({1})},
@@ -82,7 +82,7 @@ TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
         EXPECT_EQ(UserModel::current().coins(), storedRecord()["userData"]["coins"].integer()) << when;
     };
     // The member has already played on another device.
-    server.makePlayer(MEMBER);
+    server.createPlayer(MEMBER);
     {
         const TestFolder other;
         const std::string guest = run->userId();
@@ -196,7 +196,7 @@ struct RandomActions {
     int64_t newCoins = 0;
     std::map<std::string, int> newItems;
     int steps = 0;
-    int64_t bonus = 0; // coins for the first sign-in
+    int64_t signInBonus = 0; // coins for the first sign-in
 
     int randomBelow(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
     void playFrames(double seconds)
@@ -206,9 +206,9 @@ struct RandomActions {
         for (const auto& [name, amount] : std::exchange(newItems, {}))
             items[name] += amount;
         const int has = UserModel::current().coins();
-        EXPECT_TRUE(has == coins || has == coins + bonus) << "the device has " << has << " and not " << coins;
-        EXPECT_TRUE(has <= coins + bonus);
-        const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
+        EXPECT_TRUE(has == coins || has == coins + signInBonus) << "the device has " << has << " and not " << coins;
+        EXPECT_TRUE(has <= coins + signInBonus);
+        const auto file = Amf3::read(Files::current().writableFolder.read(SetupMap::STORAGE_NAME).value_or(""));
         EXPECT_EQ((*file)["users"][GameRun::userId()]["userData"]["coins"].integer(), has);
     }
 
@@ -271,7 +271,7 @@ struct RandomActions {
 TEST_F(ProgressTest, a_thousand_random_actions_lose_nothing_and_count_nothing_twice)
 {
     RandomActions player{*this, std::mt19937(SEED)};
-    player.bonus = Context::config()["MERGE_GUEST_BONUS"].integer();
+    player.signInBonus = Context::config()["MERGE_GUEST_BONUS"].integer();
     for (int i = 0; i < 1000 && !HasFailure(); ++i) {
         SCOPED_TRACE("step " + std::to_string(i));
         player.step();
@@ -283,7 +283,7 @@ TEST_F(ProgressTest, a_thousand_random_actions_lose_nothing_and_count_nothing_tw
     CallsMap::current().loginUser();
     run->play(5);
     EXPECT_EQ(run->userId(), MEMBER);
-    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), player.coins + player.bonus);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), player.coins + player.signInBonus);
     for (const auto& [name, amount] : player.items)
         EXPECT_EQ(ItemsModel::current().getAmount(name), amount) << name;
     EXPECT_EQ(deviceSummary(), serverSummary());
@@ -295,7 +295,7 @@ struct TreasuresOnDevicesTest : ProgressTest, testing::WithParamInterface<int> {
     static constexpr int ZONE = 1, LEVELS = 20;
 
     std::array<std::unique_ptr<TestFolder>, 3> devices;
-    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
+    std::mt19937 random{static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0) + GetParam())};
 
     int randomBelow(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
     void open(std::unique_ptr<TestFolder>& device, bool isOnline)
@@ -369,6 +369,7 @@ TEST_P(TreasuresOnDevicesTest, each_full_treasure_is_paid_once)
     EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), before + paid) << "after " << found << " finds";
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, TreasuresOnDevicesTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 3)));
+INSTANTIATE_TEST_SUITE_P(Seeds, TreasuresOnDevicesTest,
+                         testing::Range(1, 1 + numberFromEnvironment("KELMARA_TURNS", 3)));
 
 } // namespace

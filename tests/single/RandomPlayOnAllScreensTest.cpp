@@ -37,7 +37,7 @@ struct PlayerCase {
     const char* name;
     int level;                          // last level that was won
     const char* event;                  // live event that runs besides the merchant's
-    int released = 0;                   // number of released levels; 0 for all
+    int releasedLevels = 0;             // number of released levels; 0 for all
     const char* network = "network on"; // debug command for the usual network
     bool hasFriend = false;             // a friend plays at the same time
 };
@@ -58,14 +58,14 @@ GameServer::Options serverFor(const PlayerCase& life)
 {
     GameServer::Options options = SERVER_OPTIONS;
     options.event = life.event;
-    if (life.released > 0)
-        options.tableChanges = tablesFor(life.released);
+    if (life.releasedLevels > 0)
+        options.tableChanges = tablesFor(life.releasedLevels);
     return options;
 }
 
 /// KELMARA_SEED=7 plays with other random numbers, KELMARA_TURNS=500 plays longer. The same seed always plays the same.
 struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface<PlayerCase> {
-    const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
+    const unsigned seed = static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 2));
     Interruptions interruptions{[this](double seconds) { run->play(seconds); }, seed, 20};
     LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
     RandomPlayer random{player, seed};
@@ -73,8 +73,8 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     const OtherDevice ada{server, "ada"};
     int adasLevel = 0; // last level that the player's friend Ada has won
     int deviceStarts = 1;
-    int released = GetParam().released, releases = 0;
-    bool hasTablet = false, wasDeleted = false;
+    int releasedLevels = GetParam().releasedLevels, releaseCount = 0;
+    bool hasTablet = false, wasAccountDeleted = false;
 
     RandomPlayOnAllScreensTest() : GameTest(serverFor(GetParam())) { showsTutorials = GetParam().level == 0; }
 
@@ -83,7 +83,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         serverTime = 0; // the default time
         begin();
         if (GetParam().hasFriend) {
-            server.makePlayer(ada.friendId);
+            server.createPlayer(ada.friendId);
             CallsMap::current().loginUser();
             run->play(4);
         }
@@ -97,8 +97,8 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         begin();
         run->play(3);
         ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
-        if (GetParam().released > 0)
-            ASSERT_EQ(UserModel::releasedLevels(), GetParam().released);
+        if (GetParam().releasedLevels > 0)
+            ASSERT_EQ(UserModel::releasedLevels(), GetParam().releasedLevels);
     }
     void begin()
     {
@@ -106,7 +106,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         run.reset();
         run = std::make_unique<GameRun>(
             server.address(), folder,
-            Device{.time = serverTime * 1000 + clockError, .bootId = std::to_string(deviceStarts)});
+            Device{.time = serverTime * 1000 + clockErrorMs, .bootId = std::to_string(deviceStarts)});
         run->command(GetParam().network);
         TutorialsModel::TUTORIALS_ENABLED = showsTutorials;
         Random::current().seed(seed);
@@ -155,7 +155,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     /// must not report that. `USER_LOADED` would come too late.
     void onRecord()
     {
-        if ((hasTablet || wasDeleted) && monitor)
+        if ((hasTablet || wasAccountDeleted) && monitor)
             monitor->resetCoins();
     }
 
@@ -173,7 +173,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     /// The player wins a level and spends coins on the tablet, and new game data is released meanwhile.
     void playOnTablet()
     {
-        if (storedRecord().isNone() || wasDeleted) // the player's new id is not known yet
+        if (storedRecord().isNone() || wasAccountDeleted) // the player's new id is not known yet
             return;
         constexpr int64_t TIMES[] = {40, 3600, 3 * 86'400};
         const int64_t away = TIMES[random.randomBelow(std::size(TIMES))];
@@ -190,18 +190,18 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     /// Releases new game data, with which the game loads all levels again, whatever is open.
     void releaseGameData()
     {
-        ++releases;
-        const Value tables = released > 0 ? tablesFor(released += 3) : Value::record();
+        ++releaseCount;
+        const Value tables = releasedLevels > 0 ? tablesFor(releasedLevels += 3) : Value::record();
         const Value levels = shippedTables()["LEVELS"];
         for (const Value& level : levels.items())
-            level[3].set("score", level[3]["score"].integer() + releases);
+            level[3].set("score", level[3]["score"].integer() + releaseCount);
         tables.set("LEVELS", levels);
         server.releaseGameData(tables);
     }
     void deletePlayer()
     {
         random.addNote("deleted");
-        wasDeleted = true;
+        wasAccountDeleted = true;
         server.deletePlayer(GameRun::userId());
     }
     /// The server is in maintenance. The alert about it has no button, and opens and closes by itself.
@@ -251,7 +251,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         case 9:
         case 10:
             changeDeviceClock(random.randomBelow(5));
-            return random.addNote("date " + std::to_string(clockError / 86'400'000));
+            return random.addNote("date " + std::to_string(clockErrorMs / 86'400'000));
         case 11:
         case 12:
         case 13:
@@ -292,7 +292,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         for (const std::string_view name : EventsMap::panelNames())
             if (EventsMap::isOpen(name))
                 text += ", " + std::string(name);
-        if (const Game* game = LevelPlayer::screen().getGame())
+        if (const Game* game = LevelPlayer::gameScreen().getGame())
             text += "\n" + game->traceInfo();
         return text;
     }
@@ -342,7 +342,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
             const size_t line = sum.find("lives: ");
             return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
         };
-        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server.player(GameRun::userId()))))
+        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server.playerRecord(GameRun::userId()))))
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
@@ -352,7 +352,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         command("network on");
         run->suspend(660);
         run->play(10);
-        ASSERT_EQ(UserModel::releasedLevels(), released)
+        ASSERT_EQ(UserModel::releasedLevels(), releasedLevels)
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
@@ -360,7 +360,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
 
 TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
 {
-    for (int turn = 0; turn < setting("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
+    for (int turn = 0; turn < numberFromEnvironment("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
         for (int step = 10 + random.randomBelow(50); step > 0; --step) {
             random.step();
             player.play(random.randomChance(0.1) ? 2 : 0.1);
@@ -387,7 +387,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
             expectNoFaults(MapFaults::checkControls(), turn);
         if (GetParam().level == 0) // the other players did not really play their first levels
             expectSameAtServer(turn);
-        if (released > 0)
+        if (releasedLevels > 0)
             expectNewLevels(turn);
     }
 }

@@ -27,7 +27,7 @@ constexpr int HOUSE = 30016; // a house, which always has a time limit
 
 /// KELMARA_SEED=7 plays with other random numbers, KELMARA_STEPS=5000 plays longer.
 struct RandomPurchasesTest : GameTest, Owner {
-    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 1))};
+    std::mt19937 random{static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 1))};
     std::map<std::string, std::string> paid; // product ids by transaction id
     std::string log;                         // the actions, for messages
     int64_t spent = 0;                       // coins that were spent
@@ -40,7 +40,8 @@ struct RandomPurchasesTest : GameTest, Owner {
     void play(double seconds)
     {
         run->play(seconds);
-        const Value purchases = Json::read(Files::current().own.read("store.json").value_or("[]")).value_or(Value());
+        const Value purchases =
+            Json::read(Files::current().writableFolder.read("store.json").value_or("[]")).value_or(Value());
         for (const Value& each : purchases.items())
             paid[each["transactionId"].text()] = each["productId"].text();
     }
@@ -49,7 +50,7 @@ struct RandomPurchasesTest : GameTest, Owner {
     void tapAnything()
     {
         if (PopUpManager::current().panelsNo() == 0)
-            return PurchasePanel::offer("coins");
+            return PurchasePanel::openStore("coins");
         const std::vector<Button*> buttons = RandomPlayer::tappableButtons();
         if (buttons.empty())
             return tap(AlignUtil::screenCenter(), {}); // some panels wait for a tap anywhere
@@ -135,7 +136,7 @@ struct RandomPurchasesTest : GameTest, Owner {
 TEST_F(RandomPurchasesTest, paid_products_are_delivered_exactly_once)
 {
     constexpr size_t MIN_PURCHASES = 6; // purchases for a valid test; with some seeds they take more steps
-    const int steps = setting("KELMARA_STEPS", 500);
+    const int steps = numberFromEnvironment("KELMARA_STEPS", 500);
     begin();
     for (int i = 0; i < steps || (i < 5 * steps && (paid.size() < MIN_PURCHASES || boosters == 0)); ++i)
         step();
@@ -161,7 +162,7 @@ TEST_F(RandomPurchasesTest, paid_products_are_delivered_exactly_once)
     EXPECT_EQ(UserModel::current().coins(), coins) << log;
     EXPECT_TRUE(UncheckedPurchases::all().empty());
     run->loadPanelAssets();
-    PurchasePanel::offer("coins");
+    PurchasePanel::openStore("coins");
     run->play(2);
     EXPECT_TRUE(run->tap("buy1001")) << "the store must still work";
 }

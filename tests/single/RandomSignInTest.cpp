@@ -15,9 +15,9 @@ struct RandomSignInTest : NewPhoneTest, testing::WithParamInterface<int> {
     static constexpr int START_COINS = 500,
                          SIGN_IN_BONUS = 200; // coins of a new player, and those for the first sign-in
 
-    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
+    std::mt19937 random{static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0) + GetParam())};
     std::string network = "on", log;
-    int won = 0;
+    int wonCoins = 0;
     const int levelsBefore = GetParam() % 2 == 0 ? 46 : 0; // levels that the member has won on another phone
     int accountCoins = SIGN_IN_BONUS; // coins of the member's account, without those of a new player
 
@@ -28,11 +28,11 @@ struct RandomSignInTest : NewPhoneTest, testing::WithParamInterface<int> {
         run = std::make_unique<GameRun>(server.address(), folder);
         run->command("network " + network);
     }
-    void win(int coins)
+    void winCoins(int coins)
     {
         UserModel::current().addCoins(coins);
         run->play(0.02); // until the device has stored them
-        won += coins;
+        wonCoins += coins;
     }
 
     void changeNetwork()
@@ -73,7 +73,7 @@ struct RandomSignInTest : NewPhoneTest, testing::WithParamInterface<int> {
         default:
             log += "wins; ";
             if (SetupMap::DATA_LOADED)
-                win(1 + randomBelow(9));
+                winCoins(1 + randomBelow(9));
         }
     }
     void expectAccountLevels()
@@ -94,7 +94,7 @@ struct RandomSignInTest : NewPhoneTest, testing::WithParamInterface<int> {
     }
     void expectCoins()
     {
-        const int coins = won + (run->userId() == MEMBER ? accountCoins : 0);
+        const int coins = wonCoins + (run->userId() == MEMBER ? accountCoins : 0);
         EXPECT_EQ(UserModel::current().coins(), coins) << log;
         EXPECT_EQ(StorageManager::current().getUserData()["userData"]["coins"].integer(), coins) << log;
         EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins) << log;
@@ -111,7 +111,7 @@ TEST_P(RandomSignInTest, all_coins_are_there_once)
     // Without a victory the game would begin with its story.
     UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
     run->play(1);
-    won = UserModel::current().coins();
+    wonCoins = UserModel::current().coins();
     for (int step = 5 + randomBelow(12); step > 0; --step) {
         doSomething();
         waitRandomTime();
@@ -127,6 +127,6 @@ TEST_P(RandomSignInTest, all_coins_are_there_once)
     expectCoins();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomSignInTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 8)));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomSignInTest, testing::Range(1, 1 + numberFromEnvironment("KELMARA_TURNS", 8)));
 
 } // namespace

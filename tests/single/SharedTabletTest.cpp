@@ -88,7 +88,7 @@ struct SharedTabletTest : GameTest, Owner {
         belongings().levels = level;
         earn([&] { user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1}); });
     }
-    void win(int coins)
+    void winCoins(int coins)
     {
         log += run->userId() + " wins " + std::to_string(coins) + "; ";
         earn([coins] { UserModel::current().addCoins(coins); });
@@ -111,7 +111,7 @@ struct SharedTabletTest : GameTest, Owner {
     }
     static Value readStoreFile(const char* file)
     {
-        return Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
+        return Json::read(Files::current().writableFolder.read(file).value_or("")).value_or(Value());
     }
     static Value pending() { return readStoreFile("store-pending.json"); }
     /// Orders coins. A parent has to approve the order.
@@ -221,12 +221,12 @@ TEST_F(SharedTabletTest, what_a_player_does_right_after_signing_in_is_kept)
         run->tap("OK");
         run->tap("startGameButton");
     };
-    win(440);
+    winCoins(440);
     for (int level = 1; level <= 12; ++level)
         winLevel();
     signInAndWait(MARA);
     signInAndWait(ADA);
-    win(4500);
+    winCoins(4500);
     for (int level = 1; level <= 3; ++level)
         winLevel();
     play(2);
@@ -254,10 +254,10 @@ TEST_F(SharedTabletTest, what_a_player_does_right_after_signing_in_is_kept)
     setNetwork("slow 2");
     signIn(KIM);
     play(1);
-    win(7);
+    winCoins(7);
     play(10);
     ASSERT_EQ(run->userId(), KIM);
-    win(70);
+    winCoins(70);
     expectAll();
 }
 
@@ -292,7 +292,7 @@ TEST_F(SharedTabletTest, an_approved_order_belongs_to_its_buyer)
             orderCoins();
         }
         static_cast<void>(
-            Files::current().own.write("store-pending.json", Json::write(Value::list({pending()[agreed]}))));
+            Files::current().writableFolder.write("store-pending.json", Json::write(Value::list({pending()[agreed]}))));
         approveOrders();
         play(3);
         expectAll();
@@ -315,7 +315,7 @@ TEST_F(SharedTabletTest, a_product_that_nobody_has_ordered_belongs_to_the_curren
     const std::string receipt =
         Json::write(Value::record({{"orderId", "stand-in-gift"}, {"productId", "kelmara.1001"}}));
     gift.set("message", receipt);
-    static_cast<void>(Files::current().own.write("store.json", Json::write(Value::list({gift}))));
+    static_cast<void>(Files::current().writableFolder.write("store.json", Json::write(Value::list({gift}))));
     earn([this] {
         const int before = UserModel::current().coins();
         run->stayInBackground(5);
@@ -329,10 +329,10 @@ TEST_F(SharedTabletTest, a_product_that_nobody_has_ordered_belongs_to_the_curren
 TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
 {
     constexpr int RICH = 5000; // with so many coins there are no other offers
-    win(RICH);
+    winCoins(RICH);
     signInAndWait(MARA);
     signInAndWait(ADA);
-    win(RICH);
+    winCoins(RICH);
     for (const char* member : {MARA, ADA}) {
         SCOPED_TRACE(member);
         signInAndWait(member);
@@ -410,7 +410,7 @@ TEST_F(SharedTabletTest, offers_depend_on_the_purchases_of_the_current_player)
 
 /// Three players do random things. KELMARA_SEED=1000 KELMARA_TURNS=500 runs 500 tests with other random numbers.
 struct RandomPlayersOnTabletTest : SharedTabletTest, testing::WithParamInterface<int> {
-    std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
+    std::mt19937 random{static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0) + GetParam())};
     const bool isIOS = GetParam() % 2 == 0; // the store works differently there
 
     RandomPlayersOnTabletTest()
@@ -458,7 +458,7 @@ struct RandomPlayersOnTabletTest : SharedTabletTest, testing::WithParamInterface
         case 14:
             return winLevel();
         default:
-            return win(1 + randomBelow(9));
+            return winCoins(1 + randomBelow(9));
         }
     }
 };
@@ -470,7 +470,7 @@ TEST_P(RandomPlayersOnTabletTest, each_player_keeps_their_own_progress)
     const std::string members[] = {MARA, ADA, KIM};
     for (int i = 0; i < 3; ++i) {
         signInAndWait(members[i]);
-        win(10'000 * i);
+        winCoins(10'000 * i);
         for (int level = 1; level <= 10 + i; ++level)
             winLevel();
         play(1);
@@ -490,6 +490,7 @@ TEST_P(RandomPlayersOnTabletTest, each_player_keeps_their_own_progress)
     expectAll();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayersOnTabletTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 6)));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayersOnTabletTest,
+                         testing::Range(1, 1 + numberFromEnvironment("KELMARA_TURNS", 6)));
 
 } // namespace

@@ -158,7 +158,7 @@ TEST_F(StartTest, a_game_with_a_cipher_key_encrypts_its_requests)
     EXPECT_TRUE(run.userId().starts_with("GUEST"));
     UserModel::current().credit({.coins = 45});
     run.play(2);
-    EXPECT_EQ(server.player(run.userId())["userData"]["coins"].integer(), UserModel::current().coins());
+    EXPECT_EQ(server.playerRecord(run.userId())["userData"]["coins"].integer(), UserModel::current().coins());
 }
 
 TEST_F(StartTest, repeated_taps_on_play_do_not_change_the_language)
@@ -224,11 +224,11 @@ TEST_F(StartTest, a_known_player_can_start_offline_and_keeps_all_coins)
     UserModel::current().addCoins(30);
     EXPECT_FALSE(openAlert<ServerErrorAlert>());
     const std::string user = run.userId();
-    EXPECT_EQ(server.player(user)["userData"]["coins"].integer(), 570);
+    EXPECT_EQ(server.playerRecord(user)["userData"]["coins"].integer(), 570);
     run.command("network on");
     LoadController::current().loadInitEndpoint(); // as after a sign-in
     run.play(3);
-    EXPECT_EQ(server.player(user)["userData"]["coins"].integer(), 600);
+    EXPECT_EQ(server.playerRecord(user)["userData"]["coins"].integer(), 600);
     EXPECT_EQ(UserModel::current().coins(), 600);
 }
 
@@ -302,8 +302,8 @@ TEST_F(StartTest, devices_restore_the_records_that_a_server_has_lost)
         run.play(8);
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
         EXPECT_EQ(withoutMerchant(deviceSummary()), had) << isMember;
-        EXPECT_NEAR(anew.player(run.userId())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
-        EXPECT_EQ(withoutMerchant(summarize(anew.player(run.userId()))), had) << isMember;
+        EXPECT_NEAR(anew.playerRecord(run.userId())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
+        EXPECT_EQ(withoutMerchant(summarize(anew.playerRecord(run.userId()))), had) << isMember;
     }
 }
 
@@ -336,7 +336,7 @@ TEST_F(StartTest, every_field_of_a_lost_record_is_restored)
     const GameServer anew(SERVER_OPTIONS);
     GameRun run(anew.address(), folder);
     run.play(8);
-    const Value restored = anew.player(run.userId())["userData"], untouched = writeFields(UserVO());
+    const Value restored = anew.playerRecord(run.userId())["userData"], untouched = writeFields(UserVO());
     UserVO::fields([&](std::string_view name, auto) {
         if (notRestored.contains(name))
             return;
@@ -355,7 +355,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
     };
     const auto expectLevels = [this](const GameRun& run, int won) {
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), won);
-        EXPECT_EQ(withoutMerchant(summarize(server.player(run.userId()))), withoutMerchant(deviceSummary()));
+        EXPECT_EQ(withoutMerchant(summarize(server.playerRecord(run.userId()))), withoutMerchant(deviceSummary()));
         EXPECT_LT(UserModel::current().coins(), 1000);
     };
     for (const bool isMember : {false, true})
@@ -377,7 +377,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                 run->play(6);
                 unusedDevice.copy(device);
                 server.deletePlayer(user);
-                EXPECT_TRUE(server.player(user).isNone());
+                EXPECT_TRUE(server.playerRecord(user).isNone());
                 if (!isOpen) {
                     run.reset();
                     run = std::make_unique<GameRun>(server.address(), device);
@@ -537,7 +537,7 @@ TEST_F(StartTest, a_deleted_player_gets_only_what_was_paid_for)
         run->play(60);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
         EXPECT_EQ(UserModel::current().coins(), 500 + ProductsModel::current().getProductById("1001")->award.coins);
-        EXPECT_EQ(server.player(run->userId())["userData"]["coins"].integer(), UserModel::current().coins());
+        EXPECT_EQ(server.playerRecord(run->userId())["userData"]["coins"].integer(), UserModel::current().coins());
     }
 }
 
@@ -578,7 +578,7 @@ TEST_F(StartTest, the_start_stops_waiting_for_a_server_that_does_not_respond)
 TEST_F(StartTest, damaged_game_data_is_not_stored)
 {
     const FixedResponseServer files("half a file");
-    server.setStartValues(Value::record({{"assetsPath", files.address() + "/"}}));
+    server.changeStartResponses(Value::record({{"assetsPath", files.address() + "/"}}));
     GameRun run(server.address(), folder);
     run.play(6);
     EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data is used instead";
@@ -588,11 +588,11 @@ TEST_F(StartTest, damaged_game_data_is_not_stored)
 /// The server announces newer data while the first download is still running. The newer data never arrives.
 TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 {
-    server.setStartValues(withRevision(500));
+    server.changeStartResponses(withRevision(500));
     GameRun run(server.address(), folder);
     Http::current().setDelay(LONG_DELAY, GAME_DATA);
     run.play(1);
-    server.setStartValues(withRevision(501));
+    server.changeStartResponses(withRevision(501));
     LoadController::current().loadInitEndpoint();
     run.play(1);
     Http::current().setDelay(LONG_DELAY, "rev=501");
@@ -603,7 +603,7 @@ TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 
 TEST_F(StartTest, the_start_does_not_wait_long_for_new_game_data)
 {
-    server.setStartValues(withRevision(500));
+    server.changeStartResponses(withRevision(500));
     GameRun run(server.address(), folder);
     Http::current().setDelay(LONG_DELAY, GAME_DATA);
     run.play(5);
@@ -624,7 +624,7 @@ TEST_F(StartTest, new_game_data_is_stored_if_the_server_has_some)
     } starts[] = {{500, 0, 500, 0},  {400, 0, 500, 0},  {600, 0, 600, 0},
                   {600, 77, 77, 77}, {600, 77, 77, 77}, {600, 0, 600, 0}};
     for (const auto& [revision, experiment, kept, keptExperiment] : starts) {
-        server.setStartValues(
+        server.changeStartResponses(
             Value::record({{"revisions", Value::record({{"dataRev", revision}, {"dataRevExperiment", experiment}})}}));
         GameRun run(server.address(), folder);
         run.play(6);
@@ -661,7 +661,7 @@ TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
     GameRun run(server.address(), folder);
     run.play(6);
     Http::current().setDelay(LONG_DELAY, GAME_DATA);
-    server.setStartValues(withRevision(NEWEST));
+    server.changeStartResponses(withRevision(NEWEST));
     LoadController::current().loadInitEndpoint(true); // as after a sign-in
     run.play(1);
     UserModel::current().addCoins(70);
@@ -670,7 +670,7 @@ TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
     run.play(3);
     EXPECT_EQ(StorageManager::current().gameDataRev(), NEWEST);
     EXPECT_EQ(UserModel::current().coins(), 570);
-    EXPECT_EQ(server.player(run.userId())["userData"]["coins"].integer(), 570);
+    EXPECT_EQ(server.playerRecord(run.userId())["userData"]["coins"].integer(), 570);
 }
 
 TEST_F(StartTest, the_start_screen_fills_the_screen_after_a_rotation)
@@ -702,7 +702,7 @@ TEST_F(StartTest, alerts_tell_of_new_versions_and_notices)
                  {"", "v15.1", notice, "Update"},
                  {"", "", notice, "OK"}};
     for (const auto& [minimum, recommended, notification, button] : cases) {
-        server.setStartValues(Value::record(
+        server.changeStartResponses(Value::record(
             {{"notification", notification},
              {"revisions", Value::record({{"minRequiredVersion", minimum}, {"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), folder);
@@ -722,7 +722,7 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
     } cases[] = {{"v17", {}, "closeButton"}, {"", notice, "OK"}};
     for (const auto& [recommended, notification, button] : cases) {
         const TestFolder device;
-        server.setStartValues(Value::record(
+        server.changeStartResponses(Value::record(
             {{"notification", notification}, {"revisions", Value::record({{"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), device);
         run.play(6);
@@ -751,11 +751,11 @@ TEST_F(StartTest, the_game_can_be_started_after_maintenance)
     for (const auto& [number, network, isTold] : starts) {
         SCOPED_TRACE(std::string(number == MAINTENANCE ? "maintenance, " : "no maintenance, ") + network);
         GameServer::Options options = SERVER_OPTIONS;
-        options.database = files.path() + "/players";
+        options.databaseFile = files.path() + "/players";
         options.tableChanges = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == MAINTENANCE}})},
                                               {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
         GameServer own(options);
-        own.setStartValues(withRevision(number));
+        own.changeStartResponses(withRevision(number));
         TestFolder kept;
         kept.copy(folder);
         GameRun run(own.address(), number == MAINTENANCE ? folder : kept);
@@ -863,7 +863,7 @@ TEST_F(StartTest, the_stage_fits_every_screen)
 /// A slow start uses the stored game data, and loads the new data afterwards.
 TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
 {
-    server.setStartValues(withRevision(500));
+    server.changeStartResponses(withRevision(500));
     {
         GameRun run(server.address(), folder);
         run.play(6);
@@ -871,7 +871,7 @@ TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
     int newest = 500;
     for (const auto& [trouble, seconds] : {std::pair("network slow 5", 12.0), {"network off", 7.0}}) {
         SCOPED_TRACE(trouble);
-        server.setStartValues(withRevision(++newest));
+        server.changeStartResponses(withRevision(++newest));
         GameRun run(server.address(), folder);
         run.command(trouble);
         run.play(seconds);

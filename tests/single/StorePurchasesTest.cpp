@@ -69,7 +69,7 @@ Belongings belongingsOf(const Value& record)
     return all;
 }
 
-void add(Belongings& all, const ProductVO::Award& award)
+void addAward(Belongings& all, const ProductVO::Award& award)
 {
     all["coins"] += award.coins;
     all["cash"] += award.cash;
@@ -88,7 +88,7 @@ std::string readFile(const std::filesystem::path& path)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-void write(const std::string& folder, const Files& files)
+void writeFiles(const std::string& folder, const Files& files)
 {
     for (const auto& [name, bytes] : files)
         std::ofstream(folder + "/" + name, std::ios::binary) << bytes;
@@ -98,42 +98,43 @@ void write(const std::string& folder, const Files& files)
 
 /// All files that exist if the game is killed at this moment.
 struct Snapshot {
-    std::string device;                      // the file with the player's record
+    std::string deviceRecord;                // the file with the player's record
     Files store;                             // files of the simulated store on the device
     Files server;                            // files of the server's database
-    std::string player;                      // the player's record on the server, as JSON
+    std::string serverRecord;                // the player's record on the server, as JSON
     std::map<std::string, std::string> paid; // product ids of all payments, by transaction id
     size_t nextStep;
     int64_t time;
 
     bool equals(const Snapshot& other) const
     {
-        return device == other.device && store == other.store && player == other.player;
+        return deviceRecord == other.deviceRecord && store == other.store && serverRecord == other.serverRecord;
     }
 };
 
 /// A device, its store and a game server.
-class World {
+class StoreSimulation {
 public:
-    explicit World(const System& system)
+    explicit StoreSimulation(const System& system)
     {
-        write(_device.path(), {{"device.json", Json::write(Value::record({{"systemText", system.text}}))}});
+        writeFiles(_device.path(), {{"device.json", Json::write(Value::record({{"systemText", system.text}}))}});
         start(0);
         play(6);
         ProfileModel::current().enableSpecialSale(LIMITED_OFFER);
         play(1);
         _user = GameRun::userId();
-        _before = belongingsOf(StorageManager::current().getUserData());
+        _initialBelongings = belongingsOf(StorageManager::current().getUserData());
     }
     /// Continues with the files of another world, as they were at this moment.
-    World(const World& other, const Snapshot& moment) : _user(other._user), _paid(moment.paid), _before(other._before)
+    StoreSimulation(const StoreSimulation& other, const Snapshot& moment)
+        : _user(other._user), _paid(moment.paid), _initialBelongings(other._initialBelongings)
     {
         _device.copy(other._device);
         for (const char* file : STORE_FILES)
             std::filesystem::remove(_device.path() + "/" + file);
-        write(_device.path(), {{SetupMap::STORAGE_NAME, moment.device}});
-        write(_device.path(), moment.store);
-        write(_server.path(), moment.server);
+        writeFiles(_device.path(), {{SetupMap::STORAGE_NAME, moment.deviceRecord}});
+        writeFiles(_device.path(), moment.store);
+        writeFiles(_server.path(), moment.server);
         start(moment.time);
         play(6);
     }
@@ -143,7 +144,7 @@ public:
     void end()
     {
         _run.reset();
-        _game.reset();
+        _gameServer.reset();
     }
 
     void play(double seconds)
@@ -171,8 +172,8 @@ public:
 
     Snapshot takeSnapshot(size_t nextStep) const
     {
-        Snapshot moment{.device = readFile(_device.path() + "/" + SetupMap::STORAGE_NAME),
-                        .player = Json::write(_game->player(_user)),
+        Snapshot moment{.deviceRecord = readFile(_device.path() + "/" + SetupMap::STORAGE_NAME),
+                        .serverRecord = Json::write(_gameServer->playerRecord(_user)),
                         .paid = _paid,
                         .nextStep = nextStep,
                         .time = Clock::current().unixTime()};
@@ -195,11 +196,11 @@ public:
         const bool isSubscribed =
             std::ranges::any_of(_paid, [](const auto& paid) { return productOf(paid.second).award.subscription > 0; });
         EXPECT_EQ(SubscriptionModel::current().isActive(), isSubscribed) << when;
-        Belongings expected = paidFor();
+        Belongings expected = belongingsPaidFor();
         expected["hours"] += countBoughtHours();
         expected["coins"] -=
             countBoughtHours() * std::lround(ProductsModel::current().getProductById(HOUR_OF_LIVES)->price);
-        EXPECT_EQ(belongingsOf(_game->player(_user)), expected) << when << ", at the server";
+        EXPECT_EQ(belongingsOf(_gameServer->playerRecord(_user)), expected) << when << ", at the server";
         EXPECT_EQ(belongingsOf(StorageManager::current().getUserData()), expected) << when << ", on the device";
         EXPECT_EQ(UserModel::current().coins(), expected["coins"]) << when << ", on the screen";
         EXPECT_TRUE(UncheckedPurchases::all().empty()) << when;
@@ -213,11 +214,11 @@ private:
     static constexpr const char* STORE_FILES[] = {"store.json", "store-pending.json"};
 
     TestFolder _device, _server;
-    std::unique_ptr<GameServer> _game;
+    std::unique_ptr<GameServer> _gameServer;
     std::unique_ptr<GameRun> _run;
     std::string _user;
     std::map<std::string, std::string> _paid;
-    Belongings _before;
+    Belongings _initialBelongings;
 
     void start(int64_t time)
     {
@@ -225,10 +226,10 @@ private:
             {"id": "2001", "platformId": "kelmara.2001", "price": "$0.99", "award": {"cash": 20, "helpers": [{"helper": "lamp", "amount": 2}]}}]}}})");
         end();
         GameServer::Options options = SERVER_OPTIONS;
-        options.database = _server.path() + "/players.db";
+        options.databaseFile = _server.path() + "/players.db";
         options.tableChanges = CASH;
-        _game = std::make_unique<GameServer>(options);
-        _run = std::make_unique<GameRun>(_game->address(), _device);
+        _gameServer = std::make_unique<GameServer>(options);
+        _run = std::make_unique<GameRun>(_gameServer->address(), _device);
         if (time != 0)
             Clock::current().setUnixTime(time);
         serverTime = Clock::current().unixTime() / 1000;
@@ -238,13 +239,13 @@ private:
     {
         return *ProductsModel::current().getProductById(platformId.substr(platformId.find('.') + 1));
     }
-    Belongings paidFor() const
+    Belongings belongingsPaidFor() const
     {
-        Belongings all = _before;
+        Belongings all = _initialBelongings;
         bool isSubscribed = false;
         for (const auto& [transaction, platformId] : _paid) {
             const ProductVO::Award& award = productOf(platformId).award;
-            add(all, award);
+            addAward(all, award);
             isSubscribed |= award.subscription > 0;
         }
         if (isSubscribed) // the subscription's gift for the first day
@@ -253,7 +254,10 @@ private:
         return all;
     }
     /// How often an hour of lives was bought for coins: these are the hours that no payment explains.
-    int64_t countBoughtHours() const { return belongingsOf(_game->player(_user))["hours"] - paidFor()["hours"]; }
+    int64_t countBoughtHours() const
+    {
+        return belongingsOf(_gameServer->playerRecord(_user))["hours"] - belongingsPaidFor()["hours"];
+    }
 };
 
 // ---- tests
@@ -264,21 +268,22 @@ struct StorePurchasesTest : testing::TestWithParam<std::tuple<Scenario, System>>
 
     /// Adds a moment if it differs from the last one. If device and server have changed in the same frame, the game
     /// could have been killed between the two changes, in either order. These moments are added as well.
-    void addSnapshot(const World& world, Snapshot now)
+    void addSnapshot(const StoreSimulation& world, Snapshot now)
     {
         if (!snapshots.empty() && now.equals(snapshots.back()))
             return;
         world.addServerFiles(now);
-        if (!snapshots.empty() && now.device != snapshots.back().device && now.player != snapshots.back().player) {
+        if (!snapshots.empty() && now.deviceRecord != snapshots.back().deviceRecord &&
+            now.serverRecord != snapshots.back().serverRecord) {
             Snapshot deviceLast = now, deviceFirst = snapshots.back();
-            deviceLast.device = snapshots.back().device;
-            deviceFirst.device = now.device;
+            deviceLast.deviceRecord = snapshots.back().deviceRecord;
+            deviceFirst.deviceRecord = now.deviceRecord;
             snapshots.push_back(deviceLast);
             snapshots.push_back(deviceFirst);
         }
         snapshots.push_back(now);
     }
-    void playScenario(World& world)
+    void playScenario(StoreSimulation& world)
     {
         constexpr int FRAMES = 90;
         for (size_t i = 0; i < scenario.steps.size(); ++i) {
@@ -289,7 +294,7 @@ struct StorePurchasesTest : testing::TestWithParam<std::tuple<Scenario, System>>
             }
         }
     }
-    void check(World& world, const std::string& when)
+    void check(StoreSimulation& world, const std::string& when)
     {
         world.play(2);
         world.check(when);
@@ -304,14 +309,14 @@ struct StorePurchasesTest : testing::TestWithParam<std::tuple<Scenario, System>>
 
 TEST_P(StorePurchasesTest, paid_products_are_delivered_once_even_if_the_game_is_killed)
 {
-    World world(std::get<1>(GetParam()));
+    StoreSimulation world(std::get<1>(GetParam()));
     playScenario(world);
     world.play(2);
     EXPECT_EQ(world.countDelivered(), scenario.sold);
     check(world, "never killed");
     world.end();
     for (const Snapshot& moment : snapshots) {
-        World next(world, moment);
+        StoreSimulation next(world, moment);
         for (size_t i = moment.nextStep; i < scenario.steps.size(); ++i) {
             next.perform(scenario.steps[i]);
             next.play(2);

@@ -11,7 +11,7 @@ struct StoredReports {
     StoredReports() { StatsController::current().initStats("nobody", ""); }
 
     /// The latest report of this kind, or an empty value.
-    static Value last(const char* kind)
+    static Value latestReport(const char* kind)
     {
         Value found;
         const Value all = StorageManager::current().getUserData()["awsStats"];

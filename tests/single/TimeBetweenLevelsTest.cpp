@@ -25,9 +25,9 @@ struct PlayerCase {
 constexpr PlayerCase PLAYERS[] = {{"taps_at_once", true, 37}, {"lets_the_flowers_fall", false, 46.5}};
 
 struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase> {
-    LevelPlayer fingers{[this](double seconds) { play(seconds); }};
-    std::vector<double> waits; // seconds, one for each pair of levels
-    double now = 0, lastPair = 0;
+    LevelPlayer levelPlayer{[this](double seconds) { play(seconds); }};
+    std::vector<double> waitSeconds; // seconds, one for each pair of levels
+    double now = 0, lastPairTime = 0;
     bool isWaiting = false;
     int tiles = 0; // left at the last check
 
@@ -47,10 +47,10 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase>
             return;
         const bool isDone = game.checkTaskDone(false);
         if (!isWaiting && isDone) {
-            lastPair = now;
+            lastPairTime = now;
             isWaiting = true;
         } else if (isWaiting && !isDone && game.tilesLeft() < tiles) {
-            waits.push_back(now - lastPair);
+            waitSeconds.push_back(now - lastPairTime);
             isWaiting = false;
         }
         tiles = game.tilesLeft();
@@ -61,7 +61,7 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase>
     {
         if (GameRun::screenName() != ScreensMap::GAME_SCREEN)
             return nullptr;
-        for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
+        for (const Ref<DisplayObject>& view : LevelPlayer::gameScreen().children())
             if (const auto* bonus = dynamic_cast<const FlowersTime*>(view.get()))
                 for (const Ref<DisplayObject>& child : bonus->children())
                     if (const auto* flower = dynamic_cast<const Container*>(child.get());
@@ -77,7 +77,7 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase>
         if (!flower && !isChest && !EventsMap::isOpen(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
             return false;
         play(0.1);
-        fingers.tap(flower ? flower->position() : AlignUtil::screenCenter());
+        levelPlayer.tap(flower ? flower->position() : AlignUtil::screenCenter());
         return true;
     }
 };
@@ -89,12 +89,12 @@ TEST_P(TimeBetweenLevelsTest, the_wait_between_two_levels_is_short)
     Progress::winLevelsUpTo(30);
     Random::current().seed(1);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-    while (waits.size() < LEVELS && now < 3600)
+    while (waitSeconds.size() < LEVELS && now < 3600)
         if (!GetParam().isHasty || !skipAnimation())
             player.step();
-    ASSERT_EQ(waits.size(), LEVELS) << player.log();
-    const double average = std::accumulate(waits.begin(), waits.end(), 0.0) / LEVELS;
-    EXPECT_LT(average, GetParam().maxAverageSeconds) << testing::PrintToString(waits);
+    ASSERT_EQ(waitSeconds.size(), LEVELS) << player.log();
+    const double average = std::accumulate(waitSeconds.begin(), waitSeconds.end(), 0.0) / LEVELS;
+    EXPECT_LT(average, GetParam().maxAverageSeconds) << testing::PrintToString(waitSeconds);
     RecordProperty("seconds", std::to_string(average));
 }
 

@@ -392,7 +392,7 @@ TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
         for (const Rect& tile : LevelPlayer::board()->tutorials().getTutorialBubblesForTiles(free))
             EXPECT_LT(intersect(message, tile).height, tile.height / 5) << width << "x" << height;
         if (height == 960) // there is room below the tiles
-            EXPECT_TRUE(intersect(message, LevelPlayer::screen().getTutorialBubblesForTimeLeft().bounds).isEmpty());
+            EXPECT_TRUE(intersect(message, LevelPlayer::gameScreen().getTutorialBubblesForTimeLeft().bounds).isEmpty());
         closeAsRead();
         run->play(1);
     }
@@ -727,7 +727,7 @@ TEST_F(TutorialsModelTest, a_tap_on_the_highlighted_pile_selects_its_tile)
 TEST_F(TutorialsModelTest, a_booster_is_unlocked_as_soon_as_its_tutorial_has_opened)
 {
     const auto isLocked = [] {
-        const auto& views = LevelPlayer::screen().helpersBar()->children();
+        const auto& views = LevelPlayer::gameScreen().helpersBar()->children();
         return std::ranges::any_of(views, [](const Ref<DisplayObject>& view) {
             const auto* booster = dynamic_cast<const HelperView*>(view.get());
             return booster && booster->helper == HelpersModel::MAG_GLASS &&

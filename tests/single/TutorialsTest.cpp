@@ -149,7 +149,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
         case Reaction::TAPS_HIGHLIGHT: {
             const bool isOfTiles = GameRun::screenName() == ScreensMap::GAME_SCREEN &&
                                    std::ranges::any_of(step.touchAreas(), [](const BubbleVO& place) {
-                                       return place.target.get() == &LevelPlayer::screen().playground();
+                                       return place.target.get() == &LevelPlayer::gameScreen().playground();
                                    });
             if (isRead || isOfTiles)
                 return;
@@ -478,8 +478,8 @@ TEST_P(TutorialsTest, warnings_before_the_stage_of_an_event_is_reset)
             Value::record({{"level3_1_helper", true}, {"level3_2_helper", true}, {"level_helper_bomb", true}}));
         LiveOpsModel::current().runEvent();
         ASSERT_TRUE(levelPlayer.playUntil([] {
-            return GameModel::current().gameStarted() && LevelPlayer::screen().isGameActive() &&
-                   LevelPlayer::screen().playground().isTouchable();
+            return GameModel::current().gameStarted() && LevelPlayer::gameScreen().isGameActive() &&
+                   LevelPlayer::gameScreen().playground().isTouchable();
         }));
         run->play(1);
         leave();

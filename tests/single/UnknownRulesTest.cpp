@@ -44,16 +44,16 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<NewPlayer> {
     static constexpr int LAST_LEVEL = 7; // the magnifying glass is unlocked here
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     std::set<std::string> seenTutorials;
-    double idle = 0;     // seconds without a possible action
-    int refusedTaps = 0; // taps on blocked tiles up to the end of the latest tutorial
+    double idleSeconds = 0; // seconds without a possible action
+    int refusedTaps = 0;    // taps on blocked tiles up to the end of the latest tutorial
     int level = 0;
 
     UnknownRulesTest() { showsTutorials = true; }
     void SetUp() override
     {
         GameTest::SetUp();
-        Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));
-        player.onStep = [this](double seconds) { idle += seconds; };
+        Random::current().seed(static_cast<uint64_t>(numberFromEnvironment("KELMARA_SEED", 1)));
+        player.onStep = [this](double seconds) { idleSeconds += seconds; };
     }
 
     bool doesNotKnow(UnknownRule rule, const char* lesson) const
@@ -125,22 +125,22 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<NewPlayer> {
     static bool canPlay()
     {
         return LevelPlayer::board() && GameModel::current().playing &&
-               LevelPlayer::screen().playground().isTouchable() && !BoardUtils::current().isFinished() &&
+               LevelPlayer::gameScreen().playground().isTouchable() && !BoardUtils::current().isFinished() &&
                PopUpManager::current().panelsNo() == 0;
     }
 
     void playLevel()
     {
         constexpr int MAX_REFUSED = 3, MAX_STEPS = 1000;
-        idle = refusedTaps = 0;
+        idleSeconds = refusedTaps = 0;
         for (int steps = 0; GameRun::screenName() == ScreensMap::GAME_SCREEN; ++steps) {
             ASSERT_LT(steps, MAX_STEPS) << "level " << level << " never ends";
             if (canPlay())
                 removeMatchesOnce();
             if (followTutorial() || acceptOffer() || !canPlay() || takePair())
-                idle = 0;
+                idleSeconds = 0;
             player.play(0.5);
-            ASSERT_LT(idle, GetParam().maxIdleSeconds) << "the player is stuck in level " << level;
+            ASSERT_LT(idleSeconds, GetParam().maxIdleSeconds) << "the player is stuck in level " << level;
             const int taps = GameModel::current().unselectable_clicks;
             if (MapPlayer::shownTutorial())
                 refusedTaps = taps;

@@ -31,7 +31,7 @@ namespace fs = std::filesystem;
 
 const fs::path SAMPLES_FOLDER = "tests/single/earlier";
 constexpr const char *DESCRIPTION_FILE = "player.txt", *DATABASE_FILE = "server.db", *PURCHASES_FILE = "store.json";
-constexpr int WON = 14; // levels that were won when the merchant came
+constexpr int WON_LEVELS = 14; // levels that were won when the merchant came
 constexpr const char *PRODUCT = "1001", *COMPLETED_TUTORIAL = "level2_2_play";
 constexpr int64_t SAMPLE_TIME = 1'700'001'200'000; // milliseconds since 1970; the stored events still run then
 
@@ -46,7 +46,7 @@ std::string describeProgress()
     CustomDataModel& times = CustomDataModel::current();
     text << "player: " << UserModel::current().userId() << "\n"
          << summarize(Value::record({{"userData", user.toObject()}}))
-         << "fails at the next level: " << user.attempt(WON + 2, 0).fails << "\n"
+         << "fails at the next level: " << user.attempt(WON_LEVELS + 2, 0).fails << "\n"
          << "lives: " << lives.fullLives() << " of " << lives.lifeSlots() << "\n";
     for (const char* name : {"key", "item1", "item2", "merchant_level"})
         text << name << ": " << ItemsModel::current().getAmount(name) << " from "
@@ -57,7 +57,7 @@ std::string describeProgress()
          << ", trophies: " << ProfileModel::current().trophies().size() << "\n"
          << "sounds: " << SoundsMap::soundsActive() << ", music: " << SoundsMap::musicActive() << "\n"
          << "taught: " << TutorialsModel::hasCompletedTutorial(COMPLETED_TUTORIAL) << "\n"
-         << "chests of the last level: " << Json::write(StorageManager::current().getOpenedChests(WON)) << "\n"
+         << "chests of the last level: " << Json::write(StorageManager::current().getOpenedChests(WON_LEVELS)) << "\n"
          << "time for the second house: " << times.getPoiTime(2).time << "\n"
          << "zone finished: " << times.finishedZoneTimestamp() << "\n"
          << "loop: set " << loop.currentSet() << ", level " << loop.currentLevel() << "\n"
@@ -85,7 +85,7 @@ struct UpdateTest : testing::Test {
     void startServer()
     {
         GameServer::Options options = SERVER_OPTIONS;
-        options.database = serverFolder.path() + "/" + DATABASE_FILE;
+        options.databaseFile = serverFolder.path() + "/" + DATABASE_FILE;
         options.event = "training";
         server = std::make_unique<GameServer>(options);
     }
@@ -121,7 +121,7 @@ struct UpdateTest : testing::Test {
         UserModel& user = UserModel::current();
         LivesModel::current().removeLife(levelNo, false, 0, 0);
         user.startAttempt(false, levelNo, 0);
-        user.saveUserScore(GameModel::END_MOVESOUT, {.levelNo = levelNo, .isFails = true});
+        user.saveUserScore(GameModel::END_MOVESOUT, {.levelNo = levelNo, .isLost = true});
     }
     void winEventLevel()
     {
@@ -145,7 +145,7 @@ struct UpdateTest : testing::Test {
     void playWithUnfinishedCalls()
     {
         start();
-        for (int level = 1; level <= WON; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             win(level);
         CallsMap::current().setTutorialStep(COMPLETED_TUTORIAL);
         CallsMap::current().startEndGame(7, 10);
@@ -163,18 +163,18 @@ struct UpdateTest : testing::Test {
         ProfileModel::current().setStory(2);
         UserModel::current().setLocale("de");
         Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
-        StorageManager::current().setOpenedChests(WON, Value::list({"item1", 0, 0}));
+        StorageManager::current().setOpenedChests(WON_LEVELS, Value::list({"item1", 0, 0}));
         CustomDataModel::current().updatePoiTime({.levelId = 2, .time = 33, .entries = 1});
         run->play(2);
 
         run->command("network deaf");
         UserModel::current().addCoins(45);
-        win(WON + 1);
+        win(WON_LEVELS + 1);
         run->play(0.5);
         run->command("network off");
         UserModel::current().pay(20);
         HelpersModel::current().addHelpers("bomb", 1);
-        lose(WON + 2);
+        lose(WON_LEVELS + 2);
         ProductsModel::current().purchaseProduct(PRODUCT);
         run->play(5);
     }
@@ -197,8 +197,8 @@ struct UpdateTest : testing::Test {
         EXPECT_FALSE(ServiceCaller::current().hasCallsInQueue());
         EXPECT_TRUE(UncheckedPurchases::all().empty());
         EXPECT_EQ(UserModel::current().coins(), coins + ProductsModel::current().getProductById(PRODUCT)->award.coins);
-        EXPECT_EQ(deviceSummary(), summarize(server->player(run->userId())));
-        const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
+        EXPECT_EQ(deviceSummary(), summarize(server->playerRecord(run->userId())));
+        const auto file = Amf3::read(Files::current().writableFolder.read(SetupMap::STORAGE_NAME).value_or(""));
         EXPECT_EQ((*file)["version"].integer(), StorageManager::VERSION);
     }
 

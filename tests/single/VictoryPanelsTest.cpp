@@ -34,7 +34,7 @@ namespace {
 using Names = std::set<std::string>;
 
 /// A player who is about to win a level, and the panels that have to open after that besides the celebration.
-struct Case {
+struct VictoryCase {
     const char* name;
     void (*prepare)(); // gives a new player the progress before the level
     int level;
@@ -49,7 +49,7 @@ struct Case {
 const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",
                          "poiEndPanel", "unlockPanel",    "level2_4_prize"};
 
-struct VictoryPanelsTest : testing::TestWithParam<Case> {
+struct VictoryPanelsTest : testing::TestWithParam<VictoryCase> {
     /// The files of the device and the server at one moment, and the panels that the player had seen by then.
     struct Snapshot {
         double seconds;
@@ -76,7 +76,7 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
         run.reset();
         server.reset();
         GameServer::Options options = SERVER_OPTIONS;
-        options.database = serverFolder.path() + "/players";
+        options.databaseFile = serverFolder.path() + "/players";
         options.event = GetParam().event;
         server = std::make_unique<GameServer>(options);
         run = std::make_unique<GameRun>(server->address(), device, Device{.time = serverTime * 1000});
@@ -170,7 +170,7 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
         GetParam().prepareOnMap();
         run->play(1);
     }
-    void takeAll()
+    void takeAllTiles()
     {
         ASSERT_TRUE(player.openLevel(GetParam().level));
         ASSERT_TRUE(player.takeAllTiles());
@@ -182,7 +182,7 @@ TEST_P(VictoryPanelsTest, unseen_panels_open_at_the_next_start)
 {
     const int level = GetParam().level;
     prepare();
-    ASSERT_NO_FATAL_FAILURE(takeAll());
+    ASSERT_NO_FATAL_FAILURE(takeAllTiles());
     std::vector<Snapshot> all;
     playUntilIdle([&](double seconds) {
         Snapshot moment = takeSnapshot(seconds);
@@ -220,7 +220,7 @@ TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
         restoreSnapshot(before);
         if (UserModel::current().maxCompletedLevel() > 0)
             goToMap();
-        ASSERT_NO_FATAL_FAILURE(takeAll());
+        ASSERT_NO_FATAL_FAILURE(takeAllTiles());
         playUntilIdle([&](double seconds) {
             if (firstAbsence >= 0 && std::fmod(seconds - firstAbsence, INTERVAL) == 0)
                 run->suspend(40);
@@ -287,7 +287,7 @@ void fillTreasureButOne()
                 ItemsModel::current().addItem(item, 1, std::to_string(level->number));
 }
 
-const Case CASES[] = {
+const VictoryCase VICTORY_CASES[] = {
     {"a_house", [] { win(12); }, LevelsModel::FIRST_HOUSE, {}},
     {"the_last_house_before_a_gate", [] { win(20), winFirstTwoHouses(); }, LevelsModel::THIRD_HOUSE, {"storyPanel"}},
     {"a_parcel", [] { win(12); }, 15, {"mapMerchantRewardPanel"}, "merchant", false, [] { winForMerchant(13, 14); }},
@@ -354,7 +354,7 @@ TEST(EventIntroductionTest, an_event_is_introduced_once_even_if_the_game_was_kil
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, VictoryPanelsTest, testing::ValuesIn(CASES),
+INSTANTIATE_TEST_SUITE_P(Of, VictoryPanelsTest, testing::ValuesIn(VICTORY_CASES),
                          [](const auto& each) { return each.param.name; });
 
 } // namespace

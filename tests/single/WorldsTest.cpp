@@ -365,7 +365,7 @@ TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
 TEST_F(WorldsTest, double_taps_skip_no_page_of_the_story)
 {
     SetupMap::FIRST_RUN = false;
-    LevelPlayer::TAP_COUNT = 2;
+    LevelPlayer::TAPS_PER_TARGET = 2;
     const WorldPlan::World world = WorldPlan::of(2);
     LevelsModel::SELECTED_MAP = 2;
     for (const int page : {world.lastPage - 2, world.lastPage - 1}) { // the second of these is followed by another page

@@ -39,7 +39,8 @@ bool canClearBoard(TileGrid grid, const TileGrid::Tiles& kept = {})
 
 } // namespace
 
-LevelChecker::LevelChecker(const LevelVO& level, int games) : _level(level), _games(games), _levelFile(level.number)
+LevelChecker::LevelChecker(const LevelVO& level, int games)
+    : _level(level), _gamesPerTask(games), _levelFile(level.number)
 {
     Random::current().seed(static_cast<uint64_t>(level.number));
 }
@@ -48,14 +49,14 @@ template <class Game>
 int LevelChecker::percentWon(Game game) const
 {
     size_t wins = 0;
-    for (int i = 0; i < _games; ++i)
+    for (int i = 0; i < _gamesPerTask; ++i)
         wins += game();
     return percentOf(wins);
 }
 
 int LevelChecker::percentOf(size_t games) const
 {
-    return (100 * static_cast<int>(games) + _games / 2) / _games;
+    return (100 * static_cast<int>(games) + _gamesPerTask / 2) / _gamesPerTask;
 }
 
 /// Returns how often a game is won, in percent. Repeats the game until it is statistically certain whether that is more
@@ -82,17 +83,17 @@ LevelChecker::Rates LevelChecker::measure()
     };
     Rates rates{};
     const PlainBoard board(_level, _level.tilesDuplicate);
-    rates.randomPairs = reliablePercentWon([&board] { return canClearBoard(board.grid()); });
-    if (rates.randomPairs < 50)
-        addFault("random pairs empty the board in only " + std::to_string(rates.randomPairs) +
+    rates.randomPairsWinPercent = reliablePercentWon([&board] { return canClearBoard(board.grid()); });
+    if (rates.randomPairsWinPercent < 50)
+        addFault("random pairs empty the board in only " + std::to_string(rates.randomPairsWinPercent) +
                  " of 100 games; make high parts wider at the top and split long rows");
-    for (size_t i = 0; i < PLAYERS.size(); ++i)
-        rates.wins[i] = rate(PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
-    checkDifficulty(rates.wins[1]);
+    for (size_t i = 0; i < SIMULATED_PLAYERS.size(); ++i)
+        rates.winPercents[i] = rate(SIMULATED_PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
+    checkDifficulty(rates.winPercents[1]);
     if (_level.mode == LevelVO::NORMAL) {
-        playForGold(rates);
+        measureGoldRates(rates);
         checkGold(rates);
-        rates.gems = rate(PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+        rates.gemsPercent = rate(SIMULATED_PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
         checkChests(rates);
     }
     return rates;
@@ -106,23 +107,23 @@ std::unique_ptr<PlainBoard> LevelChecker::deal(const LevelVO::Symbols& symbols, 
 }
 
 /// The careful player is included because this player often finds the golden pair earlier than the normal one.
-void LevelChecker::playForGold(Rates& rates)
+void LevelChecker::measureGoldRates(Rates& rates)
 {
     std::vector<int> matches;
     size_t bare = 0, early = 0, earlyIfCareful = 0;
     const auto isEarly = [this](int taken) { return 8 * taken < _level.totalTiles(); };
-    for (int i = 0; i < _games; ++i) {
+    for (int i = 0; i < _gamesPerTask; ++i) {
         const auto board = deal(_level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
         bare += std::ranges::count_if(board->grid().getSelectableTiles(), &ITile::isGolden) == 2;
-        if (const auto taken = PLAYERS[1].play(*board)) {
+        if (const auto taken = SIMULATED_PLAYERS[1].play(*board)) {
             matches.push_back(*taken);
             early += isEarly(*taken);
         }
-        const auto taken = PLAYERS[2].play(*board);
+        const auto taken = SIMULATED_PLAYERS[2].play(*board);
         earlyIfCareful += taken && isEarly(*taken);
     }
     std::ranges::sort(matches);
-    rates.gold = percentOf(matches.size());
+    rates.goldPercent = percentOf(matches.size());
     rates.goldFreeAtStart = percentOf(bare);
     rates.goldFoundEarly = percentOf(std::max(early, earlyIfCareful));
     rates.pairsUntilGold = matches.empty() ? 0 : matches[matches.size() / 2];
@@ -141,23 +142,23 @@ void LevelChecker::checkGold(const Rates& rates)
     if (!marked.empty() && std::ranges::all_of(marked, isFree))
         return;
     const std::string mend = "; mark tiles further in, or let tools/content/levels/maker/mark.mjs do it";
-    if (rates.goldFreeAtStart > MAX_FREE_AT_START + possibleError(MAX_FREE_AT_START))
+    if (rates.goldFreeAtStart > MAX_FREE_AT_START + maxSamplingError(MAX_FREE_AT_START))
         addFault("the golden pair lies free at the start of " + std::to_string(rates.goldFreeAtStart) +
                  " of 100 games" + mend);
-    else if (rates.goldFoundEarly > MAX_FOUND_EARLY + possibleError(MAX_FOUND_EARLY))
+    else if (rates.goldFoundEarly > MAX_FOUND_EARLY + maxSamplingError(MAX_FOUND_EARLY))
         addFault("the golden pair is found before a quarter of the tiles is gone in " +
                  std::to_string(rates.goldFoundEarly) + " of 100 games" + mend);
-    if (rates.gold < MIN_FOUND - possibleError(MIN_FOUND))
-        addFault("the golden pair is found in only " + std::to_string(rates.gold) +
+    if (rates.goldPercent < MIN_FOUND - maxSamplingError(MIN_FOUND))
+        addFault("the golden pair is found in only " + std::to_string(rates.goldPercent) +
                  " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
 }
 
-/// Returns how far a rate may be from its real value by chance, in percent, after `_games` games of each task.
-int LevelChecker::possibleError(int rate, int tasks) const
+/// Returns how far a rate may be from its real value by chance, in percent, after `_gamesPerTask` games of each task.
+int LevelChecker::maxSamplingError(int rate, int tasks) const
 {
     constexpr double DEVIATIONS = 3;
     return static_cast<int>(
-        std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _games))));
+        std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _gamesPerTask))));
 }
 
 void LevelChecker::checkStart()
@@ -197,7 +198,7 @@ std::vector<FixedTiles> LevelChecker::markedPairs() const
 void LevelChecker::checkDifficulty(int wins)
 {
     const auto feel = WIN_RANGES.find(_levelFile.difficulty);
-    const int chance = 1000 / _games; // the possible error of a rate after so few games
+    const int chance = 1000 / _gamesPerTask; // the possible error of a rate after so few games
     if (feel == WIN_RANGES.end())
         return;
     const std::string found = "a normal player wins " + std::to_string(wins) + " of 100 games, too ";
@@ -214,8 +215,8 @@ void LevelChecker::checkDifficulty(int wins)
 void LevelChecker::checkChests(const Rates& rates)
 {
     constexpr int CHESTS = 3, MIN_WON = 70; // in 100 games
-    const int won = (rates.gold + rates.gems + rates.wins[1]) / CHESTS;
-    if (won <= MIN_WON - possibleError(MIN_WON, CHESTS))
+    const int won = (rates.goldPercent + rates.gemsPercent + rates.winPercents[1]) / CHESTS;
+    if (won <= MIN_WON - maxSamplingError(MIN_WON, CHESTS))
         addFault("a normal player wins only " + std::to_string(won) +
                  " of 100 games for its chests; let tools/content/levels/maker/tune.mjs choose its number of symbols");
 }

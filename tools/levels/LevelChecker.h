@@ -17,9 +17,9 @@ public:
     /// Results in percent of the games. `wins` is for each of the `PLAYERS`; `gold` and `gems` are how often the normal
     /// player completes those tasks.
     struct Rates {
-        int randomPairs; // how often the board can be cleared by taking any two free tiles at a time
-        std::array<int, PLAYERS.size()> wins;
-        int gold, gems;
+        int randomPairsWinPercent; // how often the board can be cleared by taking any two free tiles at a time
+        std::array<int, SIMULATED_PLAYERS.size()> winPercents;
+        int goldPercent, gemsPercent;
         // how often both golden tiles are free at the start; how often they are found before a quarter of the tiles is
         // gone
         int goldFreeAtStart, goldFoundEarly;
@@ -36,7 +36,7 @@ public:
 
 private:
     const LevelVO& _level;
-    const int _games;
+    const int _gamesPerTask;
     const LevelFile _levelFile;
     std::vector<std::string> _faults;
 
@@ -45,10 +45,10 @@ private:
     void checkMarkedTiles();
     void checkDifficulty(int wins);
     void checkChests(const Rates& rates);
-    void playForGold(Rates& rates);
+    void measureGoldRates(Rates& rates);
     void checkGold(const Rates& rates);
     std::vector<FixedTiles> markedPairs() const;
-    int possibleError(int rate, int tasks = 1) const;
+    int maxSamplingError(int rate, int tasks = 1) const;
     int percentOf(size_t games) const;
     bool canBeFreeTogether(const std::vector<TilePlace>& places) const;
     std::unique_ptr<PlainBoard> deal(const LevelVO::Symbols& symbols, const char* task) const;

@@ -17,11 +17,11 @@ LevelsCommand::LevelsCommand(std::span<char*> arguments)
     for (size_t i = 1; i < arguments.size(); ++i) {
         const std::string word = arguments[i];
         if (word == "--games" && i + 1 < arguments.size())
-            games = std::max(std::atoi(arguments[++i]), 1);
+            gamesPerLevel = std::max(std::atoi(arguments[++i]), 1);
         else if (word == "--replay" && i + 1 < arguments.size())
-            checkedDeals = std::atoi(arguments[++i]);
+            dealsToCheck = std::atoi(arguments[++i]);
         else if (word == "--sample" && i + 1 < arguments.size())
-            sampleStep = std::max(std::atoi(arguments[++i]), 1);
+            everyNthLevel = std::max(std::atoi(arguments[++i]), 1);
         else if (word == "--easy")
             usesEasySymbols = true;
         else if (word == "--draw" && i + 1 < arguments.size())
@@ -43,7 +43,7 @@ LevelsCommand::LevelsCommand(std::span<char*> arguments)
 
 bool LevelsCommand::isSelected(const LevelVO& level) const
 {
-    if (level.map > 1 && level.number % sampleStep != 0)
+    if (level.map > 1 && level.number % everyNthLevel != 0)
         return false;
     return ranges.empty() || std::ranges::any_of(ranges, [&level](const auto& range) {
                return range.first <= level.number && level.number <= range.second;

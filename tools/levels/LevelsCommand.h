@@ -11,9 +11,9 @@
 /// The command line of `levels` and `levels_in_game`: which levels, and what to do with them.
 struct LevelsCommand {
     std::vector<std::pair<int, int>> ranges; // ranges of level numbers, both ends included
-    int games = 200;
-    int checkedDeals = 0;
-    int sampleStep = 1;
+    int gamesPerLevel = 200;
+    int dealsToCheck = 0;
+    int everyNthLevel = 1;
     bool usesEasySymbols = false; // deals the symbols that make a level easier after several losses
     std::string pictureFile;
     bool isLampOn = false;

@@ -79,7 +79,7 @@ std::optional<int> SimulatedPlayer::play(const BoardUtils& board) const
     const bool collectsGems = hasGems(grid);
     int taken = 0;
     while (grid.countTiles() > 0) {
-        const auto best = choose(grid);
+        const auto best = findNextPair(grid);
         if (!best)
             return {};
         ++taken;
@@ -91,7 +91,7 @@ std::optional<int> SimulatedPlayer::play(const BoardUtils& board) const
     return taken;
 }
 
-std::optional<BoardUtils::Pair> SimulatedPlayer::choose(TileGrid& grid) const
+std::optional<BoardUtils::Pair> SimulatedPlayer::findNextPair(TileGrid& grid) const
 {
     auto pairs = ArrayUtil::shuffle(findPairs(grid));
     if (pairs.empty())
@@ -105,10 +105,10 @@ std::optional<BoardUtils::Pair> SimulatedPlayer::choose(TileGrid& grid) const
     if (const auto others = std::ranges::partition(pairs, leadsToGold); others.begin() != pairs.begin())
         pairs.erase(others.begin(), pairs.end());
     pairs.resize(std::min(pairs.size(), noticedPairs));
-    return choosePair(pairs, grid);
+    return chooseBestPair(pairs, grid);
 }
 
-BoardUtils::Pair SimulatedPlayer::choosePair(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const
+BoardUtils::Pair SimulatedPlayer::chooseBestPair(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const
 {
     std::pair<double, BoardUtils::Pair> best{-1000, pairs[0]};
     for (size_t i = 0; pairs.size() > 1 && i < pairs.size(); ++i)

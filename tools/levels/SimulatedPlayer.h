@@ -16,12 +16,12 @@ struct SimulatedPlayer {
     /// Returns how many pairs were taken until the task was done, or none if no pair was left before.
     std::optional<int> play(const BoardUtils& board) const;
     /// Returns the next pair, or none if no tiles match.
-    std::optional<BoardUtils::Pair> choose(TileGrid& grid) const;
+    std::optional<BoardUtils::Pair> findNextPair(TileGrid& grid) const;
 
 private:
-    BoardUtils::Pair choosePair(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const;
+    BoardUtils::Pair chooseBestPair(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const;
     double ratePair(const BoardUtils::Pair& pair, TileGrid& grid) const;
 };
 
-inline constexpr std::array PLAYERS{SimulatedPlayer{"careless", 1, false}, SimulatedPlayer{"normal", 3, false},
-                                    SimulatedPlayer{"careful", 1000, true}};
+inline constexpr std::array SIMULATED_PLAYERS{
+    SimulatedPlayer{"careless", 1, false}, SimulatedPlayer{"normal", 3, false}, SimulatedPlayer{"careful", 1000, true}};

@@ -24,10 +24,10 @@ void printRates(const LevelVO& level, const LevelChecker& judge, const LevelChec
 {
     const auto symbols = std::accumulate(level.tilesDuplicate.begin(), level.tilesDuplicate.end(), 0);
     std::printf("%6d %5d %6zu %7d %5d %8d %6d %7d", level.number, level.totalTiles(), level.layout.size(), symbols,
-                rates.randomPairs, rates.wins[0], rates.wins[1], rates.wins[2]);
+                rates.randomPairsWinPercent, rates.winPercents[0], rates.winPercents[1], rates.winPercents[2]);
     if (level.mode == LevelVO::NORMAL)
-        std::printf(" %4d %4d %4d %5d %5d", rates.gold, rates.gems, rates.goldFreeAtStart, rates.goldFoundEarly,
-                    rates.pairsUntilGold);
+        std::printf(" %4d %4d %4d %5d %5d", rates.goldPercent, rates.gemsPercent, rates.goldFreeAtStart,
+                    rates.goldFoundEarly, rates.pairsUntilGold);
     else
         std::printf("%27s", "");
     std::printf("  %6s  %s\n", judge.levelFile().difficulty.c_str(), judge.levelFile().name.c_str());
@@ -36,9 +36,9 @@ void printRates(const LevelVO& level, const LevelChecker& judge, const LevelChec
 /// Prints the results of a level, its faults, and a zero byte as the end.
 void reportLevel(const LevelVO& level, const LevelsCommand& wish)
 {
-    LevelChecker judge(level, wish.games);
+    LevelChecker judge(level, wish.gamesPerLevel);
     printRates(level, judge, judge.measure());
-    judge.checkDeals(wish.checkedDeals);
+    judge.checkDeals(wish.dealsToCheck);
     for (const std::string& mistake : judge.faults())
         std::puts(mistake.c_str());
     std::putchar(0);

@@ -33,11 +33,11 @@ Guidance fromTutorial(const TutorialPanel& hint)
     const auto step = hint.initObj.as<TutorialInit>().step;
     Guidance guidance{.source = step.id};
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
-        guidance.taps = {centerOf(*hint.childByName("tutorialMessage"))};
+        guidance.tapPositions = {centerOf(*hint.childByName("tutorialMessage"))};
     else
         for (const BubbleVO& bubble : step.bubbles)
-            if (guidance.taps.empty() || bubble.type == BubbleVO::Type::TILE)
-                guidance.taps.push_back(bubble.bounds.center());
+            if (guidance.tapPositions.empty() || bubble.type == BubbleVO::Type::TILE)
+                guidance.tapPositions.push_back(bubble.bounds.center());
     return guidance;
 }
 
@@ -83,14 +83,14 @@ Guidance fromGlowingTiles()
     Guidance guidance;
     if (board)
         for (const Ref<Tile>& tile : board->allTiles())
-            if (tile->isHinted() && guidance.taps.size() < 2)
-                guidance.taps.push_back(tile->parent()->toGlobal(tile->center()));
-    guidance.source = guidance.taps.empty() ? "" : "tiles that glow";
+            if (tile->isHinted() && guidance.tapPositions.size() < 2)
+                guidance.tapPositions.push_back(tile->parent()->toGlobal(tile->center()));
+    guidance.source = guidance.tapPositions.empty() ? "" : "tiles that glow";
     return guidance;
 }
 
 /// Returns whether a tutorial highlights many tiles. In that case a pair of them glows after some time.
-bool leavesChoice(const TutorialPanel& hint)
+bool hasManyHighlights(const TutorialPanel& hint)
 {
     constexpr size_t MANY_HIGHLIGHTS = 5;
     return hint.initObj.as<TutorialInit>().step.bubbles.size() > MANY_HIGHLIGHTS;
@@ -101,8 +101,8 @@ bool leavesChoice(const TutorialPanel& hint)
 Guidance Guidance::find()
 {
     if (const TutorialPanel* hint = MapPlayer::shownTutorial()) {
-        const Guidance pair = leavesChoice(*hint) ? fromGlowingTiles() : Guidance();
-        return pair.taps.empty() ? fromTutorial(*hint) : pair;
+        const Guidance pair = hasManyHighlights(*hint) ? fromGlowingTiles() : Guidance();
+        return pair.tapPositions.empty() ? fromTutorial(*hint) : pair;
     }
     if (PopUpManager::current().panelsNo() > 0 ||
         ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
@@ -117,7 +117,7 @@ bool Guidance::isWaitingForPlayer()
         return false; // an open panel has a button to press, or is loading
     if (ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN) {
         const GameModel& game = GameModel::current();
-        return game.playing && !game.checkTaskDone() && LevelPlayer::screen().playground().isTouchable();
+        return game.playing && !game.checkTaskDone() && LevelPlayer::gameScreen().playground().isTouchable();
     }
     const Map* map = MapScreen::shownMap();
     // the loading curtain could cover the map

@@ -70,7 +70,7 @@ LevelMonitor::LevelMonitor()
 bool LevelMonitor::isBoardTouchable()
 {
     const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter());
-    return LevelPlayer::board() && hit && hit->isInside(LevelPlayer::screen().playground());
+    return LevelPlayer::board() && hit && hit->isInside(LevelPlayer::gameScreen().playground());
 }
 
 void LevelMonitor::reportFault(const std::string& fault)
@@ -112,8 +112,8 @@ void LevelMonitor::checkAlerts()
 
 void LevelMonitor::onStart()
 {
-    _endCount = 0;
-    _coveredSeconds = _stuckSeconds = 0;
+    _attemptEndCount = 0;
+    _boardCoveredSeconds = _stuckSeconds = 0;
     _boughtBooster.clear();
     resetCoins();
 }
@@ -125,11 +125,11 @@ void LevelMonitor::checkTime(double seconds)
 {
     const int timeLeft = GameModel::current().timeLeft();
     if (isBoardTouchable())
-        _coveredSeconds = 0;
-    else if (_coveredSeconds == 0 || timeLeft > _timeLeftWhenCovered) {
-        _coveredSeconds = seconds;
+        _boardCoveredSeconds = 0;
+    else if (_boardCoveredSeconds == 0 || timeLeft > _timeLeftWhenCovered) {
+        _boardCoveredSeconds = seconds;
         _timeLeftWhenCovered = timeLeft;
-    } else if ((_coveredSeconds += seconds) > 2 && timeLeft < _timeLeftWhenCovered - 1)
+    } else if ((_boardCoveredSeconds += seconds) > 2 && timeLeft < _timeLeftWhenCovered - 1)
         reportFault("time runs although the board is covered by " +
                     describe(Context::stage().hitTest(AlignUtil::screenCenter())));
 }
@@ -162,7 +162,8 @@ void LevelMonitor::checkCoins(double seconds)
     constexpr double MAX_BOOSTER_DELAY = 10;
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
     if (before > coins &&
-        before - coins != std::min(before, std::exchange(_priceOfLives, 0))) // the player may have fewer coins by now
+        before - coins !=
+            std::min(before, std::exchange(_pendingLivesPrice, 0))) // the player may have fewer coins by now
         reportFault(std::to_string(before - coins) + " coins were spent without a result");
     if (!_boughtBooster.empty() && !GamePause::isOn() && (_secondsSincePurchase += seconds) > MAX_BOOSTER_DELAY)
         reportFault(_boughtBooster + " was bought but did not work");
@@ -172,7 +173,7 @@ void LevelMonitor::checkCoins(double seconds)
 void LevelMonitor::onBuyLives(const ProductEvent& event)
 {
     const ProductVO* lives = ProductsModel::current().getProductById(event.productId);
-    _priceOfLives = lives ? static_cast<int>(lives->price) : 0;
+    _pendingLivesPrice = lives ? static_cast<int>(lives->price) : 0;
 }
 
 /// The booster has been paid before this event. A bomb is excluded, because it waits until the player throws it.
@@ -197,7 +198,7 @@ void LevelMonitor::onEnd(const GameEvent::End& event)
 {
     if (!GameModel::current().gameStarted())
         return; // the player has left a level that was already won, which counts as a victory now
-    if (++_endCount > 1)
+    if (++_attemptEndCount > 1)
         reportFault("an attempt ends twice");
     if (!hasReason(event.endType))
         reportFault(event.endType + " without a reason");

@@ -31,13 +31,13 @@ public:
 private:
     const PriceMonitor _priceMonitor;
     std::string _fault;
-    int _endCount = 0;                      // how often the current attempt has ended
+    int _attemptEndCount = 0;               // how often the current attempt has ended
     std::set<std::string_view> _openAlerts; // alerts that were open at the last check
-    double _coveredSeconds = 0;             // 0 while the board takes taps
+    double _boardCoveredSeconds = 0;        // 0 while the board takes taps
     int _timeLeftWhenCovered = 0;           // the level's remaining time when the board was covered
     double _stuckSeconds = 0;               // seconds for which the player could do nothing
     int _coins = 0;
-    int _priceOfLives = 0;      // coins that will be spent when the server has answered an order of lives
+    int _pendingLivesPrice = 0; // coins that will be spent when the server has answered an order of lives
     std::string _boughtBooster; // the booster that was bought and has not worked yet, or ""
     double _secondsSincePurchase = 0;
 

@@ -42,14 +42,14 @@ bool hasParent(const DisplayObject& view)
 
 } // namespace
 
-GameScreen& LevelPlayer::screen()
+GameScreen& LevelPlayer::gameScreen()
 {
     return static_cast<GameScreen&>(*ScreensManager::current().getScreen(ScreensMap::GAME_SCREEN));
 }
 
 Board* LevelPlayer::board()
 {
-    const Game* game = screen().getGame();
+    const Game* game = gameScreen().getGame();
     return game ? game->board() : nullptr;
 }
 
@@ -57,7 +57,7 @@ bool LevelPlayer::openLevel(int level)
 {
     const auto hasBegun = [level] {
         return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&
-               screen().isGameActive() && screen().playground().isTouchable();
+               gameScreen().isGameActive() && gameScreen().playground().isTouchable();
     };
     if (findOnMap(level))
         return playUntil([&] {
@@ -159,7 +159,7 @@ void LevelPlayer::tap(Point place)
 void LevelPlayer::tapImmediately(Point place)
 {
     constexpr double REPEAT_DELAY = 0.12; // seconds between the taps of a player who taps everything twice
-    for (int taps = 0; taps < TAP_COUNT; ++taps) {
+    for (int taps = 0; taps < TAPS_PER_TARGET; ++taps) {
         if (taps > 0)
             play(REPEAT_DELAY);
         Touches::current().begin(1, place);
@@ -258,7 +258,7 @@ bool LevelPlayer::winLevel()
     const auto isOver = [] { return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN; };
     return playUntil(
         [&] {
-            if (board() && GameModel::current().playing && screen().playground().isTouchable())
+            if (board() && GameModel::current().playing && gameScreen().playground().isTouchable())
                 followSolution();
             return isOver();
         },

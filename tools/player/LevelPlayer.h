@@ -19,7 +19,7 @@ public:
     /// `play` lets time pass, in seconds.
     explicit LevelPlayer(std::function<void(double)> play) : _play(std::move(play)) {}
 
-    static GameScreen& screen();
+    static GameScreen& gameScreen();
     /// Returns null between two levels or two stages of a house.
     static Board* board();
 
@@ -36,7 +36,7 @@ public:
     std::function<void(double seconds)> onStep;
 
     /// Number of taps for each intended one. Tests set it to 2, since many people tap everything twice.
-    inline static Static<int> TAP_COUNT{1};
+    inline static Static<int> TAPS_PER_TARGET{1};
     /// Waits until a tap there counts, then taps. Buttons ignore taps for a moment after they have appeared.
     void tap(Point place);
     /// Taps without waiting, even if a button there still ignores taps.

@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr int TEST_POINTS = 12; // test points along each side of a map element
+constexpr int TEST_POINTS_PER_SIDE = 12; // test points along each side of a map element
 
 std::vector<Ref<IMapControl>> findControls(const Map& map)
 {
@@ -96,9 +96,9 @@ std::pair<double, std::string> touchablePart(const TouchFace& face)
     const Rect seen = face.picture->bounds(stage);
     int all = 0, free = 0;
     std::string other;
-    for (int i = 0; i < TEST_POINTS * TEST_POINTS; ++i) {
-        const Point point{seen.x + seen.width * (i % TEST_POINTS + 0.5) / TEST_POINTS,
-                          seen.y + seen.height * (i / TEST_POINTS + 0.5) / TEST_POINTS};
+    for (int i = 0; i < TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE; ++i) {
+        const Point point{seen.x + seen.width * (i % TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE,
+                          seen.y + seen.height * (i / TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE};
         if (!face.contains(point))
             continue;
         ++all;
@@ -141,7 +141,7 @@ bool overlaps(const Rect& cover, const Rect& room)
     return std::min(hidden.width, hidden.height) > ROUNDING;
 }
 
-constexpr const char* SPEECH = "the guide's speech";
+constexpr const char* SPEECH_BUBBLE_NAME = "the guide's speech";
 
 /// Collects buttons of the screen and the guide's speech bubble, which could cover the map.
 void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
@@ -150,7 +150,7 @@ void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::p
     if (!view.isVisible() || &view == &map.layer())
         return;
     if (dynamic_cast<const Dialogue*>(&view))
-        return void(found.emplace_back(SPEECH, view.bounds(Context::stage())));
+        return void(found.emplace_back(SPEECH_BUBBLE_NAME, view.bounds(Context::stage())));
     if (dynamic_cast<const Button*>(&view)) {
         const Rect room = view.bounds(Context::stage());
         const Rect seen{room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
@@ -312,7 +312,7 @@ std::vector<std::string> MapFaults::checkNextStep()
     collectCovers(stage, *map, covers);
     for (const auto& [speech, words] : covers)
         for (const auto& [button, covered] : covers)
-            if (speech == SPEECH && button != SPEECH && overlaps(covered, words))
+            if (speech == SPEECH_BUBBLE_NAME && button != SPEECH_BUBBLE_NAME && overlaps(covered, words))
                 faults.push_back(button + " covers " + speech);
     if (!place->isTouchable())
         faults.push_back(place->name + " takes no taps");
@@ -342,7 +342,7 @@ std::vector<std::string> MapFaults::checkOverlaps()
     rooms.push_back({"the guide", {guide.x + 20, guide.y + 10, 80, 110}, map->character().view()});
     for (const Rect& way : OccupiedAreas::worldButtonAreas(map->mapNo()))
         rooms.push_back({"the way to a world", way, nullptr});
-    const Rect free = OccupiedAreas::betweenBars(map->localBounds());
+    const Rect free = OccupiedAreas::areaBetweenBars(map->localBounds());
     std::vector<std::string> faults;
     const auto tell = [&faults](double hidden, const std::string& cover, const VisibleArea& room) {
         if (const double part = hidden / room.bounds.area(); part > MAX_COVERED)

@@ -111,7 +111,7 @@ bool MapPlayer::continueGame()
 bool MapPlayer::continueLevel()
 {
     const GameModel& game = GameModel::current();
-    if (!game.playing || !LevelPlayer::board() || !LevelPlayer::screen().playground().isTouchable() ||
+    if (!game.playing || !LevelPlayer::board() || !LevelPlayer::gameScreen().playground().isTouchable() ||
         PopUpManager::current().panelsNo() > 0)
         return false;
     if (std::exchange(_lastLevel, game.levelNo()) != game.levelNo())
@@ -158,7 +158,7 @@ bool MapPlayer::readTutorial()
     if (!panel)
         return false;
     const auto step = panel->initObj.as<TutorialInit>().step;
-    _player.play(READING_SECONDS);
+    _player.play(TUTORIAL_READING_SECONDS);
     if (!panel || !TutorialsModel::isTutorialDisplayed(step.id))
         return true; // it was closed while the player was reading
     _log += "hint " + step.id + "\n";

@@ -18,7 +18,8 @@ public:
     explicit MapPlayer(std::function<void(double)> play);
     MapPlayer(const MapPlayer&) = delete; // copies would not receive the map's events
 
-    inline static Static<double> READING_SECONDS{1.2}; // how long the player looks at a tutorial before following it
+    inline static Static<double> TUTORIAL_READING_SECONDS{
+        1.2}; // how long the player looks at a tutorial before following it
 
     /// Plays until the condition is true. Returns false if it still isn't after `mostSteps`, or if there is nothing
     /// left to do.

@@ -9,7 +9,7 @@
 namespace {
 
 /// Distance in stage units by which letters may overlap others or extend beyond the screen without being noticed.
-constexpr double TOLERANCE = 2;
+constexpr double OVERLAP_TOLERANCE = 2;
 
 struct VisibleText {
     const TextField* field;
@@ -107,12 +107,12 @@ std::vector<std::string> PanelFaults::find(const Container& view)
             faults.push_back("small, " + std::to_string(std::lround(size)) + " of " +
                              std::to_string(std::lround(size * field->size() / field->fittedSize())) + ": " +
                              describeText(*field));
-        if (letters.x < -TOLERANCE || letters.right() > screen.width + TOLERANCE || letters.y < -TOLERANCE ||
-            letters.bottom() > screen.height + TOLERANCE)
+        if (letters.x < -OVERLAP_TOLERANCE || letters.right() > screen.width + OVERLAP_TOLERANCE ||
+            letters.y < -OVERLAP_TOLERANCE || letters.bottom() > screen.height + OVERLAP_TOLERANCE)
             faults.push_back("beyond the edge: " + describeText(*field));
         for (size_t other = 0; other < i; ++other) {
             const Rect both = intersect(letters, texts[other].letters);
-            if (both.width > TOLERANCE && both.height > TOLERANCE)
+            if (both.width > OVERLAP_TOLERANCE && both.height > OVERLAP_TOLERANCE)
                 faults.push_back("over each other: " + describeText(*field) + " and " +
                                  describeText(*texts[other].field));
         }

@@ -115,7 +115,7 @@ void RandomPlayer::step()
     else if (isPanelOpen && randomChance(0.1))
         pauseTapping();
     else if (isPanelOpen && randomChance(0.1))
-        changeOutcomes();
+        changeStoreAndAdOutcomes();
     else if (!isInLevel && !isPanelOpen && randomChance(0.1))
         drag();
     else if (!isInLevel || isPanelOpen || randomChance(0.03))
@@ -181,10 +181,10 @@ void RandomPlayer::interruptLevel()
         _player.tap(*pause);
         break;
     case 1:
-        if (!LevelPlayer::screen().helpersBar())
+        if (!LevelPlayer::gameScreen().helpersBar())
             return;
         addNote("bomb");
-        _player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(HelpersModel::BOMB).center());
+        _player.tap(LevelPlayer::gameScreen().helpersBar()->getHelperAsTutorialBubble(HelpersModel::BOMB).center());
         break;
     default:
         break;
@@ -200,7 +200,7 @@ void RandomPlayer::pauseTapping()
 }
 
 /// Changes the outcome of the following purchases and ads.
-void RandomPlayer::changeOutcomes()
+void RandomPlayer::changeStoreAndAdOutcomes()
 {
     constexpr const char* OUTCOMES[] = {"purchase ok", "purchase cancel", "purchase defer", "purchase none",
                                         "ad complete", "ad close",        "ad none"};

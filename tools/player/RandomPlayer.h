@@ -48,7 +48,7 @@ private:
     void interrupt();
     void interruptLevel();
     void pauseTapping();
-    void changeOutcomes();
+    void changeStoreAndAdOutcomes();
     void takePair();
     void throwBomb();
     void touch(Point place);

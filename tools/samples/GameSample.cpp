@@ -17,7 +17,7 @@ GameSample::GameSample(std::vector<std::string> more) : _files(std::move(more))
     Button::DEFAULT_DROP_SHADOW = make<ShadowFilter>(2, 0.785, 0x241442, 0.5, 2);
 
     const Value data =
-        Json::read(Files::current().packaged.read("assets/mobileData.json").value_or("")).value_or(Value());
+        Json::read(Files::current().packagedFolder.read("assets/mobileData.json").value_or("")).value_or(Value());
     LayoutManager::LAYOUT_DATA = data["LAYOUT"];
     ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
     texts.loadLangObjects(data["LOCALES"]);

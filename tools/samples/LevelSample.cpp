@@ -15,13 +15,13 @@ void LevelSample::showContent()
     _user.loadUserData({});
     _game.setGameStarted(true);
     _game.playing = true;
-    const auto data = Json::read(Files::current().packaged.read("assets/mobileData.json").value_or(""));
+    const auto data = Json::read(Files::current().packagedFolder.read("assets/mobileData.json").value_or(""));
     if (data)
         _levels.loadLevels((*data)["LEVELS"]);
     sounds.loadSoundsPackage(*this, "assets/sounds/SoundsM", [this] { showLevels(); });
 }
 
-Ref<Board> LevelSample::deal(int levelNo, int openedChests)
+Ref<Board> LevelSample::dealBoard(int levelNo, int openedChests)
 {
     Random::current().seed(static_cast<uint64_t>(levelNo));
     _game.setTasksForLevel(levelNo, openedChests);

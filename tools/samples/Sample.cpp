@@ -12,14 +12,14 @@ const std::string GRAPHICS_FOLDER = "assets/graphics/mobile/";
 
 Pixels readPixels(const std::string& file)
 {
-    const auto bytes = Files::current().packaged.read(GRAPHICS_FOLDER + file);
+    const auto bytes = Files::current().packagedFolder.read(GRAPHICS_FOLDER + file);
     return bytes ? Picture::read(*bytes).value_or(Pixels()) : Pixels();
 }
 
 /// Textures read their file again if the graphics card has lost them, so no copy is kept in memory.
 Ref<TextureAtlas> readAtlas(const std::string& file)
 {
-    const auto xml = Files::current().packaged.read(GRAPHICS_FOLDER + file + ".xml");
+    const auto xml = Files::current().packagedFolder.read(GRAPHICS_FOLDER + file + ".xml");
     const auto read = [file] { return readPixels(file + ".png"); };
     return xml ? TextureAtlas::read(*xml, read(), read) : nullptr;
 }
@@ -28,7 +28,7 @@ Ref<Texture> readPicture(const std::string& file)
 {
     const auto read = [file] { return readPixels(file); };
     const Pixels pixels = read();
-    return pixels.width > 0 ? Texture::fromPixels(pixels, {.reload = read}) : nullptr;
+    return pixels.width > 0 ? Texture::fromPixels(pixels, {.reloadPixels = read}) : nullptr;
 }
 
 } // namespace

@@ -23,11 +23,11 @@ public:
     struct Page {
         std::string title;
         std::function<Ref<Sample>()> make;
-        double pictureTime = 1; // seconds after the start at which `--shots` takes the page's picture
+        double captureDelay = 1; // seconds after the start at which `--shots` takes the page's picture
 
         template <class T>
         Page(const std::string& name, std::string title, Ref<T> (*make)(), double shotAt = 1)
-            : title(std::move(title)), make(make), pictureTime(shotAt)
+            : title(std::move(title)), make(make), captureDelay(shotAt)
         {
             pages().emplace(name, *this);
         }

@@ -15,12 +15,12 @@ bool Shot::take(const std::string& content, const std::function<Ref<Container>()
 {
     const int across = pixelsPerUnit * width, down = pixelsPerUnit * height;
     Application application(
-        {.title = file, .width = across, .height = down, .isHeld = true, .packagedFolder = content});
+        {.title = file, .width = across, .height = down, .isClockHeld = true, .packagedFolder = content});
     Fonts::current().load(content + "/assets/fonts/fonts.json");
     Renderer renderer(makeRoot, {0, 0, static_cast<double>(across), static_cast<double>(down)});
     renderer.stage().setSize(width, height);
     renderer.start();
-    application.play(pictureTime);
+    application.play(captureDelay);
     std::ofstream picture(file, std::ios::binary);
     if (!(picture << Picture::writePng(application.picture())))
         std::cerr << file << " can't be written\n";

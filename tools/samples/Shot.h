@@ -9,9 +9,9 @@
 /// each other.
 struct Shot {
     std::string file;
-    int width, height;      // in stage units
-    int pixelsPerUnit = 2;  // 2 is usual on phones
-    double pictureTime = 1; // seconds after the start at which the picture is taken
+    int width, height;       // in stage units
+    int pixelsPerUnit = 2;   // 2 is usual on phones
+    double captureDelay = 1; // seconds after the start at which the picture is taken
 
     /// Returns false if content is missing or the file can't be written.
     bool take(const std::string& content, const std::function<Ref<Container>()>& makeRoot) const;

@@ -17,22 +17,22 @@ namespace {
 constexpr int HEIGHT = static_cast<int>(Sample::HEIGHT + Gallery::BAR_HEIGHT);
 constexpr int WIDTH = static_cast<int>(Sample::WIDTH);
 
-bool shoot(const std::string& name, const Sample::Page& page, const std::string& content,
-           const std::filesystem::path& folder)
+bool savePicture(const std::string& name, const Sample::Page& page, const std::string& content,
+                 const std::filesystem::path& folder)
 {
     std::cout << name << '\n';
     const Shot shot{
-        .file = folder / (name + ".png"), .width = WIDTH, .height = HEIGHT, .pictureTime = page.pictureTime};
+        .file = folder / (name + ".png"), .width = WIDTH, .height = HEIGHT, .captureDelay = page.captureDelay};
     return shot.take(content, [&name] { return make<Gallery>(name); });
 }
 
-int shootAll(std::span<char*> names, const std::string& content, const std::filesystem::path& folder)
+int savePictures(std::span<char*> names, const std::string& content, const std::filesystem::path& folder)
 {
     std::filesystem::create_directories(folder);
     bool isWhole = true;
     for (const auto& [name, page] : Sample::pages())
         if (names.empty() || std::ranges::find(names, name) != names.end())
-            isWhole = shoot(name, page, content, folder) && isWhole;
+            isWhole = savePicture(name, page, content, folder) && isWhole;
     return isWhole ? 0 : 1;
 }
 
@@ -73,7 +73,7 @@ int main(int count, char** arguments)
     }
     if (first == "--shots" && words.size() > 1) {
         Application::allowNoDisplay();
-        return checkPageNames(words.subspan(2)) ? shootAll(words.subspan(2), content, words[1]) : 1;
+        return checkPageNames(words.subspan(2)) ? savePictures(words.subspan(2), content, words[1]) : 1;
     }
     return checkPageNames(words) ? openWindow(first, content) : 1;
 }

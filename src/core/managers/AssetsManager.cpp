@@ -250,7 +250,7 @@ void AssetsManager::loadData(const Owner& owner, const std::string& path,
     const std::string file =
         path.substr(path.starts_with("./") ? 2 : 0, path.find('?') - (path.starts_with("./") ? 2 : 0));
     Workers::current().run(
-        owner, [folder = Files::current().packaged, file] { return folder.read(file); },
+        owner, [folder = Files::current().packagedFolder, file] { return folder.read(file); },
         [answer](std::optional<std::string>&& content) { answer(std::move(content)); });
 }
 

@@ -9,7 +9,7 @@ namespace {
 /// Returns an empty record if the file is missing or damaged, and sets `error` only if it is damaged.
 Value readObject(const std::string& name, std::string& error)
 {
-    const auto bytes = Files::current().own.read(name);
+    const auto bytes = Files::current().writableFolder.read(name);
     const auto value = bytes ? Amf3::read(*bytes, &error) : std::nullopt;
     return value && value->isRecord() ? *value : Value::record();
 }
@@ -19,7 +19,7 @@ Value readObject(const std::string& name, std::string& error)
 MobileStorageManager::MobileStorageManager(std::string storageName)
     : _storageName(std::move(storageName)), _gameDataName(_storageName + "GameData")
 {
-    Files::current().own.removeTemporaryFiles();
+    Files::current().writableFolder.removeTemporaryFiles();
     std::string error;
     _data = readObject(_storageName, error);
     upgradeData();
@@ -32,9 +32,9 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
 bool MobileStorageManager::writeData()
 {
     constexpr size_t EXTRA_CAPACITY = 10'000; // bytes; avoids a second allocation if the data has grown
-    const std::string bytes = Amf3::write(_data, _lastSize + EXTRA_CAPACITY);
-    _lastSize = bytes.size();
-    const bool isWritten = !bytes.empty() && Files::current().own.write(_storageName, bytes);
+    const std::string bytes = Amf3::write(_data, _lastWrittenSize + EXTRA_CAPACITY);
+    _lastWrittenSize = bytes.size();
+    const bool isWritten = !bytes.empty() && Files::current().writableFolder.write(_storageName, bytes);
     if (!isWritten)
         LogUtil::log("Cannot write users data to file: " + _storageName);
     return isWritten;
@@ -43,6 +43,6 @@ bool MobileStorageManager::writeData()
 void MobileStorageManager::writeGameData()
 {
     const std::string bytes = Amf3::write(_gameData);
-    if (bytes.empty() || !Files::current().own.write(_gameDataName, bytes))
+    if (bytes.empty() || !Files::current().writableFolder.write(_gameDataName, bytes))
         LogUtil::log("Cannot write game data to file: " + _gameDataName);
 }

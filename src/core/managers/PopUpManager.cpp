@@ -21,8 +21,9 @@ namespace {
 
 constexpr double FADE_IN_TIME = 0.2, FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
 constexpr size_t OPEN_INDEX = 0, CLOSE_INDEX = 1;          // indexes of `PanelOptions::durations`
-constexpr double MAX_PANEL_SIZE = 0.97;                    // the largest size of a panel, as a part of the stage's size
-constexpr double REPLACEMENT_TIME = 0.05; // a panel that opens so many seconds after another one closes replaces it
+constexpr double MAX_PANEL_SIZE_RATIO = 0.97;              // the largest size of a panel, as a part of the stage's size
+constexpr double MAX_REPLACEMENT_DELAY =
+    0.05; // a panel that opens so many seconds after another one closes replaces it
 
 double duration(const Panel& panel, size_t index)
 {
@@ -64,7 +65,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     if (!options.offsets)
         panel->offsets = ownOffsets;
     if (panel->lockBackground) // otherwise a button that another finger holds would still be triggered
-        Touches::current().release(_layers.root());
+        Touches::current().releaseTouches(_layers.root());
     panel->setVisible(false);
     panel->dispatcher = &_dispatcher;
     if (options.holder)
@@ -115,7 +116,7 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 void PopUpManager::openPanel(Panel& panel)
 {
     if (panel.lockBackground) // again, for buttons that were pressed since the panel was created
-        Touches::current().release(_layers.root());
+        Touches::current().releaseTouches(_layers.root());
     if (!panel.parent())
         return;
     ToolTipManager::current().closeAllToolTips();
@@ -170,7 +171,7 @@ void PopUpManager::positionPanel(Panel& panel, bool isFitted) const
     room.y += panel.freeTopHeight;
     room.height -= panel.freeTopHeight;
     if (isFitted)
-        AlignUtil::fit(room, &panel, {.differencePercentage = MAX_PANEL_SIZE});
+        AlignUtil::fit(room, &panel, {.differencePercentage = MAX_PANEL_SIZE_RATIO});
     else
         AlignUtil::centerMiddle(AlignUtil::stageRect(), &panel);
     const Point middle = panel.position();
@@ -200,8 +201,8 @@ void PopUpManager::playOpenSound(const std::string& id)
 
 void PopUpManager::playCloseSound(const std::string& id)
 {
-    if (Clock::current().seconds() > _lastOpenSoundTime + REPLACEMENT_TIME)
-        later(REPLACEMENT_TIME, &PopUpManager::playSound, id);
+    if (Clock::current().seconds() > _lastOpenSoundTime + MAX_REPLACEMENT_DELAY)
+        later(MAX_REPLACEMENT_DELAY, &PopUpManager::playSound, id);
 }
 
 void PopUpManager::closePanel(Panel* panel, bool remove)
@@ -212,7 +213,7 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     panel->_isClosing = true;
     if (remove)
         std::erase(_panels, kept);
-    Touches::current().release(*panel);
+    Touches::current().releaseTouches(*panel);
     removeBackgroundUser(panel);
     const PanelTransition& transition = panel->transition;
     const auto end = [this, panel, remove] { onClosed(*panel, remove); };

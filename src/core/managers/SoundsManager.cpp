@@ -102,7 +102,7 @@ bool SoundsManager::addCategory(const std::string& categoryId, const std::vector
 }
 
 /// Returns the id itself if it is that of a sound, or the sounds of a category.
-std::vector<std::string> SoundsManager::soundsOf(const std::string& id) const
+std::vector<std::string> SoundsManager::soundIdsOf(const std::string& id) const
 {
     if (_sounds.contains(id))
         return {id};
@@ -223,7 +223,7 @@ void SoundsManager::stop(GameSound& sound)
 
 void SoundsManager::stopSound(const std::string& id)
 {
-    for (const std::string& each : soundsOf(id)) {
+    for (const std::string& each : soundIdsOf(id)) {
         stop(_sounds[each]);
         _sounds[each].startTime = NEVER;
     }
@@ -252,7 +252,7 @@ Ref<SoundChannel> SoundsManager::resumeSound(const std::string& id)
 
 void SoundsManager::fadeSound(const std::string& id, double targetVolume, double duration)
 {
-    for (const std::string& each : soundsOf(id)) {
+    for (const std::string& each : soundIdsOf(id)) {
         GameSound& sound = _sounds[each];
         if (!sound.channel)
             continue;
@@ -268,7 +268,7 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
 
 void SoundsManager::fadeInSound(const std::string& id, double duration)
 {
-    for (const std::string& each : soundsOf(id))
+    for (const std::string& each : soundIdsOf(id))
         if (GameSound& sound = _sounds[each]; sound.channel && !sound.muted)
             sound.fading = -sound.volume * TIMER_STEP / duration;
     startTimer();
@@ -289,7 +289,7 @@ void SoundsManager::fadeAllSoundExcept(const std::string& id)
 
 void SoundsManager::stopAllMusicExcept(const std::string& id, double delay)
 {
-    for (const std::string& each : soundsOf(MUSIC_CATEGORY)) {
+    for (const std::string& each : soundIdsOf(MUSIC_CATEGORY)) {
         DelayedCall& stopping = _sounds[each].delayedStop;
         stopping.cancel();
         if (each != id)
@@ -303,7 +303,7 @@ void SoundsManager::setVolume(double volume, const std::string& id)
         _masterVolume = volume;
         Mixer::current().setVolume(volume);
     }
-    for (const std::string& each : soundsOf(id)) {
+    for (const std::string& each : soundIdsOf(id)) {
         GameSound& sound = _sounds[each];
         sound.volume = volume;
         if (sound.channel && !sound.muted)
@@ -315,7 +315,7 @@ void SoundsManager::muteSound(bool mute, const std::string& id)
 {
     if (id.empty())
         Mixer::current().setVolume(mute ? 0 : _masterVolume);
-    for (const std::string& each : soundsOf(id)) {
+    for (const std::string& each : soundIdsOf(id)) {
         GameSound& sound = _sounds[each];
         sound.muted = mute;
         sound.fading = std::max(0.0, sound.fading);
@@ -328,7 +328,7 @@ bool SoundsManager::isMute(const std::string& id) const
 {
     if (id.empty())
         return Mixer::current().volume() == 0;
-    const std::vector<std::string> ids = soundsOf(id);
+    const std::vector<std::string> ids = soundIdsOf(id);
     return (_sounds.contains(id) || _categories.contains(id)) &&
            std::ranges::all_of(ids, [this](const std::string& each) { return _sounds.at(each).muted; });
 }

@@ -108,7 +108,7 @@ private:
     double _masterVolume = 1;
     Timer _timer;
 
-    std::vector<std::string> soundsOf(const std::string& id) const;
+    std::vector<std::string> soundIdsOf(const std::string& id) const;
     Ref<SoundChannel> startChannel(const std::string& id, GameSound& sound, double start);
     void updateChannels();
     void stop(GameSound& sound);

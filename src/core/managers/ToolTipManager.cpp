@@ -13,7 +13,7 @@
 namespace {
 
 constexpr double PRESS_DELAY = 0.15;     // seconds before the tooltip's own delay begins
-constexpr double END_DELAY = 0.01;       // seconds for which `canDo` stays false after the finger was lifted
+constexpr double TOUCH_END_DELAY = 0.01; // seconds for which `canDo` stays false after the finger was lifted
 constexpr double TAP_DISPLAY_TIME = 2.5; // seconds for which a tooltip is shown after a tap
 
 bool isDisabledButton(const DisplayObject& target)
@@ -212,7 +212,7 @@ void ToolTipManager::onStageTouch(const TouchEvent& event)
 
 void ToolTipManager::endTouchLater()
 {
-    later(END_DELAY, [this] {
+    later(TOUCH_END_DELAY, [this] {
         _isTooltipStarted = false;
         if (Stage* stage = topLayer().stage())
             unlisten(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);

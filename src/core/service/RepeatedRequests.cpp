@@ -15,7 +15,7 @@ bool RepeatedRequests::Request::isSameAs(const Request& other) const
 
 RepeatedRequests::RepeatedRequests(ServiceCaller& caller, EventSender& dispatcher) : _caller(caller)
 {
-    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &RepeatedRequests::tryNow);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &RepeatedRequests::retryNow);
 }
 
 void RepeatedRequests::ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
@@ -27,17 +27,17 @@ void RepeatedRequests::ask(const Owner& owner, const std::string& endpoint, cons
     question->onAnswer = std::move(onAnswer);
     std::erase_if(_requests, [&question](const auto& open) { return open->isSameAs(*question); });
     _requests.push_back(std::move(question));
-    tryNow();
+    retryNow();
 }
 
-void RepeatedRequests::tryNow()
+void RepeatedRequests::retryNow()
 {
     _retryDelay.reset();
-    tryAll();
+    sendAfterQueuedCalls();
 }
 
 /// Sends the queued calls first, since the server's answers may depend on them.
-void RepeatedRequests::tryAll()
+void RepeatedRequests::sendAfterQueuedCalls()
 {
     _retryTimer.stop();
     std::erase_if(_requests, [](const auto& open) { return open->requester.hasEnded(); });
@@ -60,7 +60,7 @@ void RepeatedRequests::send(Request& question)
         question.isRunning = false;
         if (!answer.isFinal()) {
             if (!_retryTimer.isRunning())
-                _retryTimer = timer(_retryDelay.next(), &RepeatedRequests::tryAll);
+                _retryTimer = timer(_retryDelay.next(), &RepeatedRequests::sendAfterQueuedCalls);
             return;
         }
         const auto own =

@@ -42,8 +42,8 @@ private:
     Timer _retryTimer;
     RetryDelay _retryDelay;
 
-    void tryNow();
-    void tryAll();
+    void retryNow();
+    void sendAfterQueuedCalls();
     void sendAll();
     void send(Request& question);
 };

@@ -223,7 +223,7 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
 void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
     constexpr size_t MAX_BYTES_ON_MAIN_THREAD = 2000; // longer answers are read on another thread
-    request.keepsCompressed = true;
+    request.keepsResponseCompressed = true;
     const auto end = [onEnd = std::move(onEnd), asked = Clock::current().now()](const Answer& answer) {
         onEnd(Clock::current().now() - asked < Http::CALL_TIMEOUT_MS ? answer : Answer());
     };
@@ -352,7 +352,7 @@ void ServiceCaller::onPlayerActivated()
     useActiveQueue();
     if (_state == State::IN_FLIGHT)
         return;
-    _retry.stop();
+    _retryTimer.stop();
     _state = State::IDLE;
 }
 
@@ -411,7 +411,7 @@ void ServiceCaller::executePostCalls()
     useActiveQueue();
     if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend())
         return;
-    _failures = 0;
+    _failedBatches = 0;
     sendBatch();
 }
 
@@ -420,7 +420,7 @@ void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, 
     _queueCallbacks.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
     if (_state == State::IN_FLIGHT) // the callbacks are called after the batch that is being sent
         return;
-    _failures = 0;
+    _failedBatches = 0;
     sendNext();
 }
 
@@ -434,7 +434,7 @@ void ServiceCaller::setQueuePaused(bool isHeld)
 /// Sends the next batch of the active player, or reports to callers that the queue is empty.
 void ServiceCaller::sendNext()
 {
-    _retry.stop();
+    _retryTimer.stop();
     _state = State::IDLE;
     useActiveQueue();
     if (canSend())
@@ -532,7 +532,7 @@ void ServiceCaller::onBatchEnd(const Answer& answer)
 void ServiceCaller::onBatchSuccess(const Value& answer)
 {
     _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "close"});
-    _failures = 0;
+    _failedBatches = 0;
     removeCalls(_sentQueue, _sentCalls);
     _storage.flushData();
     useActiveQueue();
@@ -572,12 +572,12 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
     const std::vector<QueueCallback> failed = takeCallbacks(&QueueCallback::wasBatchSent);
     if (std::ranges::any_of(_queueCallbacks, &QueueCallback::waitsForQueue))
         sendNext(); // `executePostsFromDisk` was called while the batch was being sent
-    else if (const int failures = _failures++; RETRY_NO == -1 || failures <= RETRY_NO) {
+    else if (const int failures = _failedBatches++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
         const int delay =
             RETRY_NO == -1 ? INTERNET_CONNECTION_TIMEOUT : RETRY_DELAYS->at(std::min(size_t(failures), last));
         _state = State::WAITING;
-        _retry = timer(std::chrono::seconds(delay), &ServiceCaller::sendNext);
+        _retryTimer = timer(std::chrono::seconds(delay), &ServiceCaller::sendNext);
     } else {
         _state = State::FAILED;
         _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE,

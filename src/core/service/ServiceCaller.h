@@ -166,11 +166,11 @@ private:
     std::vector<Value> _sentCalls; // the calls of the batch in flight
     std::string _openBatchId;      // the id of the batch to which new calls belong
     size_t _openBatchCapacity = 0; // how many more calls can be added to that batch
-    int _failures = 0;             // how many batches have failed since the last success
+    int _failedBatches = 0;        // how many batches have failed since the last success
     int _requestCount = 0;
     std::map<int, OpenRequest> _openRequests; // by the value of `_lastRequestNumber` when they were sent
     int _lastRequestNumber = 0;
-    Timer _retry;
+    Timer _retryTimer;
     std::vector<QueueCallback> _queueCallbacks;
     RepeatedRequests _repeatedRequests{*this, _dispatcher};
 

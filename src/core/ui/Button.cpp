@@ -257,7 +257,7 @@ double Button::pressableFrom(const DisplayObject& object)
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
             visibleTime = MIN_PRICE_VISIBLE_TIME;
     const double since = object.earliestValidPress();
-    return std::clamp(*_lastEarlyPress, since, since + visibleTime) + visibleTime;
+    return std::clamp(*_lastEarlyPressTime, since, since + visibleTime) + visibleTime;
 }
 
 bool Button::isPressable(const DisplayObject& object)
@@ -265,7 +265,7 @@ bool Button::isPressable(const DisplayObject& object)
     const double now = Clock::current().seconds();
     if (now >= pressableFrom(object))
         return true;
-    _lastEarlyPress = now;
+    _lastEarlyPressTime = now;
     return false;
 }
 

@@ -94,7 +94,7 @@ public:
     /// The price as the player reads it; "" if the button costs nothing. After the price has changed, presses are
     /// ignored for longer than usual: a quick tap was meant for the old price.
     void setPrice(const std::string& price);
-    static constexpr const char* WATCH_AD = "film"; // the price is watching an ad
+    static constexpr const char* AD_PRICE = "film"; // the price is watching an ad
 
     /// Whether a press on the object counts now. It doesn't until the player had time to see the object, which can be a
     /// button or any other.
@@ -127,7 +127,7 @@ private:
     /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
     /// them.
     inline static Static<double> _lastActionTime{-1};
-    inline static Static<double> _lastEarlyPress{0}; // when a press last came too early, in seconds
+    inline static Static<double> _lastEarlyPressTime{0}; // when a press last came too early, in seconds
 
     const Ref<Container> _container;
     Ref<DisplayObject> _support;

@@ -8,12 +8,12 @@ ClipFrameAnimator::ClipFrameAnimator(Ref<Clip> clip, bool loop, int stopFrame, d
     : fps(fps == -1 ? clip->frameRate() : fps), _clip(addChild(std::move(clip)))
 {
     _clip->setLooping(loop);
-    _clip->stopAt(stopFrame);
+    _clip->jumpAndStop(stopFrame);
 }
 
 void ClipFrameAnimator::setCurrentFrame(double frame)
 {
-    _clip->stopAt(static_cast<int>(MathUtil::clampNumber(std::trunc(frame), 0, totalFrames())));
+    _clip->jumpAndStop(static_cast<int>(MathUtil::clampNumber(std::trunc(frame), 0, totalFrames())));
 }
 
 Tween ClipFrameAnimator::tweenFrames(double from, double to, double seconds, const Ease& ease)

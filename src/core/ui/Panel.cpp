@@ -87,7 +87,7 @@ Ref<DisplayObject> Panel::createFramePart(const std::string& layout, const std::
     return addChild(plate);
 }
 
-void Panel::resizePlate(const std::string& entry)
+void Panel::resizeBackground(const std::string& entry)
 {
     LayoutManager::scale(support.get(), entry);
     PopUpManager::current().positionPanel(*this);

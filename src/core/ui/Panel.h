@@ -71,7 +71,7 @@ protected:
 
     /// Gives the background (`support`) the size in a layout entry, for example because the panel has one more button,
     /// and positions the panel.
-    void resizePlate(const std::string& entry);
+    void resizeBackground(const std::string& entry);
 
     /// Closes the panel as soon as the condition is true and no modal panel lies above it. Does nothing if the
     /// condition is true from the start: then the panel was opened for another reason.

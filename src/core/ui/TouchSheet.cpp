@@ -19,9 +19,9 @@ constexpr double THROW_FACTOR = 10; // a released content scrolls on by the fing
 /// After a release, the content moves to its final position: with an animation if that is farther away than the first
 /// distance, with a jump if it is farther than the second one, otherwise not at all.
 constexpr double MIN_ANIMATED_DISTANCE = 10, MIN_JUMP_DISTANCE = 5;
-constexpr double ZOOM_TIME = 0.3;          // seconds for a zoom by a double tap, or a scroll by the game
-constexpr double END_CALLBACK_DELAY = 0.5; // seconds before `dragEnd` or `zoomEnd` is called
-constexpr double MIN_SIZE_FACTOR = 1.5;    // the longer side of the content, as a multiple of the stage's
+constexpr double ZOOM_TIME = 0.3;               // seconds for a zoom by a double tap, or a scroll by the game
+constexpr double END_CALLBACK_DELAY = 0.5;      // seconds before `dragEnd` or `zoomEnd` is called
+constexpr double MIN_CONTENT_SIZE_FACTOR = 1.5; // the longer side of the content, as a multiple of the stage's
 
 Point floored(Point point)
 {
@@ -113,7 +113,7 @@ double TouchSheet::allowedZoom(double zoom) const
                  leastWide = (_viewport.width - rim) / own.width - tolerated;
     const bool isHigh = std::floor(own.height * zoom) >= std::floor(own.width * zoom) - 10;
     return std::max({std::min(zoom, 1 + zoomTolerance), stage.x, stage.y, leastHigh,
-                     MIN_SIZE_FACTOR * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
+                     MIN_CONTENT_SIZE_FACTOR * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
 }
 
 void TouchSheet::clampZoom()
@@ -223,7 +223,7 @@ void TouchSheet::drag(const Touch& touch)
         if ((place - *_dragOrigin).length() <= MIN_DRAG_DISTANCE)
             return;
         _isDragging = true;
-        Touches::current().claim(touch.id, *this);
+        Touches::current().claimTouch(touch.id, *this);
     }
     _focusedPos.reset();
     const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
@@ -281,7 +281,7 @@ void TouchSheet::pinch(const Touch& one, const Touch& other)
                  before = (one.previousPosition - other.previousPosition).length();
     if (distance != before)
         for (const Touch* touch : {&one, &other})
-            Touches::current().claim(touch->id, *this);
+            Touches::current().claimTouch(touch->id, *this);
     const double now = std::max(one.time, other.time);
     if (one.phase == Touch::Phase::BEGAN || other.phase == Touch::Phase::BEGAN) {
         _lastPressTime = now;
@@ -306,11 +306,11 @@ void TouchSheet::onWheel(const WheelEvent& event)
 {
     if (!enabled || !stage() || !_contents || lockZoom || isMoving())
         return;
-    const DisplayObject* under = stage()->hitTest(event.place);
+    const DisplayObject* under = stage()->hitTest(event.position);
     if (!under || !under->isInside(*this))
         return;
     _pressPosition.reset();
-    onZoom(event.delta < 0 ? -0.03 : 0.03, fromGlobal(event.place));
+    onZoom(event.delta < 0 ? -0.03 : 0.03, fromGlobal(event.position));
 }
 
 void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened)

@@ -22,25 +22,25 @@ Tween TweenedTextField::setQueuedText(double value)
     const double seconds = target == present                         ? 0
                            : _durationMode == DurationMode::VARIABLE ? _duration * std::abs(target - present)
                                                                      : _duration;
-    _counting.stop();
+    _countTween.stop();
     const auto end = [this] {
         if (_complete)
             _complete();
     };
     if (target == present)
-        return _counting = tween([](double) {}, 0, 0, 0).then(end);
-    return _counting = tween(&TweenedTextField::showNumber, seconds, present, target, _ease).then(end);
+        return _countTween = tween([](double) {}, 0, 0, 0).then(end);
+    return _countTween = tween(&TweenedTextField::showNumber, seconds, present, target, _ease).then(end);
 }
 
 void TweenedTextField::setInitialText(double value)
 {
-    _counting.stop();
+    _countTween.stop();
     showNumber(value);
 }
 
 void TweenedTextField::clear()
 {
-    _counting.stop();
+    _countTween.stop();
     currentValue = 0;
     _textField->setText("");
 }

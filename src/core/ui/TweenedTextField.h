@@ -49,7 +49,7 @@ private:
     Ease _ease = Ease::linear;
     std::string _countSound;
     SoundsManager* _sounds = nullptr;
-    Tween _counting;
+    Tween _countTween;
 
     void showNumber(double value);
 };

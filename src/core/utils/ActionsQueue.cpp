@@ -83,7 +83,7 @@ void ActionsQueue::delayedExecution(double delay, Action onExecutionComplete)
     setHandler(std::move(onExecutionComplete));
     if (!_entries.empty())
         repeat(std::chrono::milliseconds(std::llround(delay * 1000)), &ActionsQueue::executeFirst)
-            .setLimit(static_cast<int>(_entries.size()));
+            .setTickLimit(static_cast<int>(_entries.size()));
 }
 
 void ActionsQueue::destroy()

@@ -139,12 +139,12 @@ void LayoutManager::roundParameters(DisplayObject& target)
     target.setPosition(MathUtil::round(target.x()), MathUtil::round(target.y()));
 }
 
-std::string LayoutManager::forOrientation(std::string_view view)
+std::string LayoutManager::keyForOrientation(std::string_view view)
 {
     return std::string(view) + (AlignUtil::isLandscape() ? "" : "_Portrait");
 }
 
-void LayoutManager::arrange(const Container& view, const std::string& layout)
+void LayoutManager::positionChildren(const Container& view, const std::string& layout)
 {
     for (const Ref<DisplayObject>& child : view.children()) {
         const std::string key = layout + "." + child->name;

@@ -55,10 +55,10 @@ struct LayoutManager {
     static void roundParameters(DisplayObject& target);
 
     /// The key of a view's layout for the present orientation, in portrait for example "LevelEndPanel_Portrait".
-    static std::string forOrientation(std::string_view view);
+    static std::string keyForOrientation(std::string_view view);
     /// Moves each child of a view to the position that the layout has for the child's name. Children without an entry
     /// are not changed.
-    static void arrange(const Container& view, const std::string& layout);
+    static void positionChildren(const Container& view, const std::string& layout);
 
     /// The size of the stage for which the layouts were made. Views use it to keep their distance from the right and
     /// lower edge on a stage of another size.

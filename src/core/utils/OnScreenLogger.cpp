@@ -44,7 +44,7 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
     field->setSize(32);
     field->setAlign(TextField::Align::LEFT);
     field->setVerticalAlign(TextField::VerticalAlign::BOTTOM); // the newest lines are always visible
-    field->setShrinks(false);
+    field->setShrinksToFit(false);
     field->setEffects({TextEffect::glow(0xFFFFFF, 1, 2, 10)});
     field->setTouchable(false);
     Window::current().overlay().addChild(field);
@@ -56,7 +56,8 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
     logEvents(bus, *field, {PanelEvent::PANEL_OPENED, PanelEvent::PANEL_CLOSED});
     logEvents(Billing::current(), *field,
               {Store::SET_UP, Store::SET_UP_FAILED, Store::PRODUCTS, Store::PRODUCTS_FAILED, Store::PURCHASES_UPDATED,
-               Store::PURCHASE_FAILED, Store::OWNED, Store::OWNED_FAILED, Store::CONSUMED, Store::CONSUME_FAILED});
+               Store::PURCHASE_FAILED, Store::OWNED_PRODUCTS, Store::OWNED_PRODUCTS_FAILED, Store::CONSUMED,
+               Store::CONSUME_FAILED});
     logEvents(Consent::current(), *field,
               {Asked::STARTED, Asked::UPDATED, Asked::UPDATE_FAILED, Asked::FORM_LOADED, Asked::FORM_FAILED,
                Asked::FORM_CLOSED});

@@ -282,7 +282,7 @@ bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
     return trim(price).starts_with(extractCurrency(price));
 }
 
-std::string StringUtil::writeLikePrice(double amount, std::string_view price)
+std::string StringUtil::formatLikePrice(double amount, std::string_view price)
 {
     constexpr double MOST = 1e15; // no real price is higher; keeps the text short enough for the buffer
     const PriceFormat form(price);

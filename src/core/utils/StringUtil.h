@@ -46,7 +46,7 @@ struct StringUtil {
     static bool isCurrencyBeforeAmount(std::string_view price);
     /// Formats an amount like a price of the store: 5000 and "25.000 ₫" give "5.000 ₫". Returns "" if the format of the
     /// price is not understood.
-    static std::string writeLikePrice(double amount, std::string_view price);
+    static std::string formatLikePrice(double amount, std::string_view price);
 
     /// Returns a number for comparing versions: "v15.0.22" gives 15000022.
     static int64_t getVersionNumber(std::string_view version);

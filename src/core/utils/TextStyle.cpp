@@ -53,7 +53,7 @@ void TextStyle::applyStyle(TextField& field, const TextStyle& style)
                                : style.vAlign == "bottom" ? Vertical::BOTTOM
                                                           : Vertical::CENTER);
     field.setKerning(style.kerning);
-    field.setShrinks(style.autoScale);
+    field.setShrinksToFit(style.autoScale);
     field.setBorder(style.border);
     field.setEffects(Fonts::current().hasBitmapFont(style.font) ? std::vector<TextEffect>() : effects(style));
     field.setPosition(style.x + style.offsets["x"].number(), style.y + style.offsets["y"].number());

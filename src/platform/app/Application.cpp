@@ -90,8 +90,8 @@ struct Application::Services {
     NativeServices nativeServices;
 
     explicit Services(const Options& options)
-        : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
-          files(options.packagedFolder, options.privateFolder, options.decodesOnDemand),
+        : clock(options.isClockHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
+          files(options.packagedFolder, options.privateFolder, options.decodesPicturesOnDemand),
           window(
               {.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
     {
@@ -113,7 +113,7 @@ struct Application::Services {
 
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
 {
-    if (!_options.isHeld) // in tests this would be slower, since they read the same pictures repeatedly
+    if (!_options.isClockHeld) // in tests this would be slower, since they read the same pictures repeatedly
         returnLargeBlocksToSystem();
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse creates finger events
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // fingers don't create mouse events
@@ -212,7 +212,7 @@ bool Application::showFrame()
     const bool isUncovered = std::exchange(_needsRedraw, false);
     if ((!_isActive && !isUncovered) || !drawFrame())
         return false;
-    _services->window._gpu->swap();
+    _services->window._gpu->swapBuffers();
     return SDL_GL_GetSwapInterval() != 0 && _services->window.hasDisplay();
 }
 
@@ -235,7 +235,7 @@ Pixels Application::picture()
         return {};
     _services->painter.forceRedraw();
     drawFrame();
-    return _services->window._gpu->read();
+    return _services->window._gpu->readPixels();
 }
 
 void Application::activate()

@@ -36,7 +36,7 @@ struct WheelEvent {
     static constexpr EventType<WheelEvent> WHEEL{"mouseWheel"};
 
     double delta = 0; // notches; positive when the wheel is turned away from the user
-    Point place;      // of the pointer, on the display stage
+    Point position;   // of the pointer, on the display stage
 };
 
 /// The program and its main loop. It owns all services of the platform library, so that tests can run several
@@ -54,9 +54,9 @@ public:
         int height = 1366;
         bool isHidden = false;
         /// For tests: time only passes in `play`, frames are only drawn by `picture`, and there is no sound.
-        bool isHeld = false;
+        bool isClockHeld = false;
         /// Pictures are decoded when they are first drawn. Saves time in programs that draw few of them.
-        bool decodesOnDemand = false;
+        bool decodesPicturesOnDemand = false;
         std::string packagedFolder = ".";
         std::string privateFolder = ".";
         std::map<std::string, std::string> launchParameters;

@@ -29,7 +29,7 @@ std::string CommandLine::help() const
     for (const Option& option : options) {
         std::string line = "\n  --" + std::string(option.name) + " " + std::string(option.value);
         line.resize(std::max(line.size() + 1, WIDTH), ' ');
-        text += line + std::string(option.about);
+        text += line + std::string(option.description);
     }
     return text;
 }

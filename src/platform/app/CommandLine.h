@@ -9,7 +9,7 @@
 /// The options of a program. Each has a value, such as "--size 768x1366", except "--help".
 struct CommandLine {
     struct Option {
-        std::string_view name, value, about; // "size", "768x1366", "of the window"
+        std::string_view name, value, description; // "size", "768x1366", "of the window"
     };
     std::string_view purpose;
     std::vector<Option> options;

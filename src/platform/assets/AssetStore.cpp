@@ -45,8 +45,8 @@ void removeByName(Map& map, std::string_view name)
 } // namespace
 
 AssetStore::AssetStore()
-    : _downloadCache(Files::current().own.folder("copies")),
-      _packaged(Files::current().packaged),
+    : _downloadCache(Files::current().writableFolder.folder("copies")),
+      _packaged(Files::current().packagedFolder),
       _queueOwner(std::make_unique<Owner>())
 {
 }
@@ -75,8 +75,8 @@ void AssetStore::enqueue(const std::string& address)
     const File file{address, nameOf(address), extensionOf(address)};
     if (file.extension == "xml")
         _expectedDescriptions.insert(file.name);
-    _waiting.push_back(file);
-    ++_total;
+    _waitingFiles.push_back(file);
+    ++_totalFiles;
 }
 
 void AssetStore::loadQueue(std::function<void(double)> onProgress)
@@ -88,13 +88,13 @@ void AssetStore::loadQueue(std::function<void(double)> onProgress)
 void AssetStore::purgeQueue()
 {
     _queueOwner = std::make_unique<Owner>();
-    _waiting.clear();
-    _arrived.clear();
-    _pages.clear();
-    _descriptions.clear();
+    _waitingFiles.clear();
+    _decodedFiles.clear();
+    _unmatchedPictures.clear();
+    _unmatchedDescriptions.clear();
     _expectedDescriptions.clear();
     _onProgress = {};
-    _active = _handled = _total = 0;
+    _active = _handledFiles = _totalFiles = 0;
 }
 
 void AssetStore::callInNextFrame(void (AssetStore::*what)())
@@ -104,11 +104,11 @@ void AssetStore::callInNextFrame(void (AssetStore::*what)())
 
 void AssetStore::startNext()
 {
-    while (!_waiting.empty()) {
-        const File file = _waiting.front();
-        if (_active >= (isRemote(file.address) ? _connections : FILES_AT_ONCE))
+    while (!_waitingFiles.empty()) {
+        const File file = _waitingFiles.front();
+        if (_active >= (isRemote(file.address) ? _maxDownloads : MAX_PARALLEL_READS))
             return;
-        _waiting.pop_front();
+        _waitingFiles.pop_front();
         ++_active;
         load(file);
     }
@@ -130,7 +130,7 @@ void AssetStore::load(const File& file)
 void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
     constexpr size_t HEAD = 65'536; // bytes at the start of a picture that are enough to read its size
-    const bool isLate = isPicture(file.extension) && Files::current().isDecodedLate;
+    const bool isLate = isPicture(file.extension) && Files::current().decodesPicturesOnDemand;
     const auto work = [file, isNew, copies = _downloadCache, packaged = _packaged, path = packagedPath(file.address),
                        most = isLate ? HEAD : std::string::npos,
                        readPicture = isLate ? Picture::readSize : Picture::readForTexture,
@@ -154,31 +154,31 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 void AssetStore::onDecoded(const File& file, Content content)
 {
     --_active;
-    _arrived.emplace_back(file, std::move(content));
+    _decodedFiles.emplace_back(file, std::move(content));
     startNext();
-    if (_arrived.size() == 1)
+    if (_decodedFiles.size() == 1)
         handleNext();
 }
 
 /// Uploads at most one picture in each frame, so that no frame takes too long.
 void AssetStore::handleNext()
 {
-    auto [file, content] = std::move(_arrived.front());
+    auto [file, content] = std::move(_decodedFiles.front());
     const bool isHeavy = content.pixels.has_value();
     handle(file, content);
-    if (_arrived.empty()) // a listener has called `purgeQueue` after an error
+    if (_decodedFiles.empty()) // a listener has called `purgeQueue` after an error
         return;
-    _arrived.pop_front();
+    _decodedFiles.pop_front();
     const Lifetime run = _queueOwner->lifetime();
-    if (++_handled == _total)
+    if (++_handledFiles == _totalFiles)
         resolveUnmatched();
     if (run.hasEnded())
         return;
-    if (_handled == _total)
+    if (_handledFiles == _totalFiles)
         return finish();
     if (const auto onProgress = _onProgress)
-        onProgress(static_cast<double>(_handled) / _total);
-    if (run.hasEnded() || _arrived.empty())
+        onProgress(static_cast<double>(_handledFiles) / _totalFiles);
+    if (run.hasEnded() || _decodedFiles.empty())
         return;
     if (isHeavy)
         callInNextFrame(&AssetStore::handleNext);
@@ -200,26 +200,26 @@ void AssetStore::handle(const File& file, Content& content)
 
 void AssetStore::handlePicture(const File& file, Pixels&& pixels)
 {
-    if (const auto found = _descriptions.extract(file.name))
+    if (const auto found = _unmatchedDescriptions.extract(file.name))
         makeAtlas(file, pixels, found.mapped().first, found.mapped().second);
     else if (_expectedDescriptions.contains(file.name))
-        _pages[file.name] = {file, std::move(pixels)};
+        _unmatchedPictures[file.name] = {file, std::move(pixels)};
     else
         addPicture(file, pixels);
 }
 
 void AssetStore::handleDescription(const File& file, const std::string& xml)
 {
-    if (const auto page = _pages.extract(file.name))
+    if (const auto page = _unmatchedPictures.extract(file.name))
         makeAtlas(page.mapped().first, page.mapped().second, file, xml);
     else
-        _descriptions[file.name] = {file, xml};
+        _unmatchedDescriptions[file.name] = {file, xml};
 }
 
 void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml)
 {
     std::string error;
-    const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, createReader(picture.address), &error);
+    const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, createPixelReader(picture.address), &error);
     if (!atlas)
         return fail(description, error);
     _atlases[picture.name] = atlas;
@@ -227,7 +227,7 @@ void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File
 
 void AssetStore::addPicture(const File& file, const Pixels& pixels)
 {
-    _textures[file.name] = Texture::fromPixels(pixels, {.reload = createReader(file.address)});
+    _textures[file.name] = Texture::fromPixels(pixels, {.reloadPixels = createPixelReader(file.address)});
     _pictureAddresses[file.name] = file.address;
 }
 
@@ -243,11 +243,11 @@ void AssetStore::fail(const File& file, const std::string& reason)
 /// loaded earlier without its description is loaded again as an atlas.
 void AssetStore::resolveUnmatched()
 {
-    for (const auto& [name, page] : std::exchange(_pages, {}))
+    for (const auto& [name, page] : std::exchange(_unmatchedPictures, {}))
         addPicture(page.first, page.second);
     _expectedDescriptions.clear();
     std::vector<File> alone;
-    std::erase_if(_descriptions, [&](const auto& each) {
+    std::erase_if(_unmatchedDescriptions, [&](const auto& each) {
         const auto& [name, description] = each;
         const std::string address = findByName(_pictureAddresses, name);
         if (address.empty()) {
@@ -265,13 +265,13 @@ void AssetStore::resolveUnmatched()
 
 void AssetStore::finish()
 {
-    _handled = _total = 0;
+    _handledFiles = _totalFiles = 0;
     if (const std::function<void(double)> onProgress = std::exchange(_onProgress, {}))
         onProgress(1);
 }
 
 /// Returns a function that reads the pixels again. It is needed after the device has released the graphics memory.
-std::function<Pixels()> AssetStore::createReader(const std::string& address) const
+std::function<Pixels()> AssetStore::createPixelReader(const std::string& address) const
 {
     return [address, copies = _downloadCache, packaged = _packaged, path = packagedPath(address)] {
         const auto bytes = isRemote(address) ? copies.read(address) : packaged.read(path);

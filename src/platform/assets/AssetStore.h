@@ -41,9 +41,9 @@ public:
     void loadQueue(std::function<void(double part)> onProgress);
     /// Cancels all files that are not loaded yet.
     void purgeQueue();
-    bool isLoading() const { return _total > 0; }
+    bool isLoading() const { return _totalFiles > 0; }
     /// Sets how many files are downloaded at the same time.
-    void setConnections(int count) { _connections = count; }
+    void setMaxDownloads(int count) { _maxDownloads = count; }
 
     /// A picture, or a region of an atlas, or null.
     Ref<Texture> texture(std::string_view name) const;
@@ -59,7 +59,7 @@ public:
     const DownloadCache& downloadCache() const { return _downloadCache; }
 
 private:
-    static constexpr int FILES_AT_ONCE = 3; // packaged files that are read at the same time
+    static constexpr int MAX_PARALLEL_READS = 3; // packaged files that are read at the same time
 
     template <class T>
     using ByName = std::map<std::string, T, std::less<>>;
@@ -82,17 +82,17 @@ private:
     ByName<std::string> _bytes;
 
     std::unique_ptr<Owner> _queueOwner; // owns the callbacks of the current queue; `purgeQueue` replaces it
-    std::deque<File> _waiting;
-    std::deque<std::pair<File, Content>> _arrived;
-    ByName<std::pair<File, Pixels>> _pages;                   // pictures whose atlas description has not arrived yet
-    ByName<std::pair<File, std::string>> _descriptions;       // atlas descriptions whose picture has not arrived yet
-    std::set<std::string, std::less<>> _expectedDescriptions; // names of the atlas descriptions in the queue
+    std::deque<File> _waitingFiles;
+    std::deque<std::pair<File, Content>> _decodedFiles;
+    ByName<std::pair<File, Pixels>> _unmatchedPictures;          // pictures whose atlas description has not arrived yet
+    ByName<std::pair<File, std::string>> _unmatchedDescriptions; // atlas descriptions whose picture has not arrived yet
+    std::set<std::string, std::less<>> _expectedDescriptions;    // names of the atlas descriptions in the queue
     ByName<std::string> _pictureAddresses; // addresses of pictures that were loaded without a description
     std::function<void(double)> _onProgress;
-    int _connections = 3;
+    int _maxDownloads = 3;
     int _active = 0;
-    int _handled = 0;
-    int _total = 0;
+    int _handledFiles = 0;
+    int _totalFiles = 0;
 
     void callInNextFrame(void (AssetStore::*what)());
     void startNext();
@@ -108,6 +108,6 @@ private:
     void resolveUnmatched();
     void fail(const File& file, const std::string& reason);
     void finish();
-    std::function<Pixels()> createReader(const std::string& address) const;
+    std::function<Pixels()> createPixelReader(const std::string& address) const;
     std::string packagedPath(const std::string& address) const;
 };

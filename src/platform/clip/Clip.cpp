@@ -138,7 +138,7 @@ void Clip::stop(bool withNested)
 
 void Clip::playFrom(int frame)
 {
-    stopAt(frame);
+    jumpAndStop(frame);
     if (!_hasPlayed)
         playNested();
     _isPlaying = _isStartPending = true;
@@ -151,16 +151,16 @@ void Clip::playFrom(std::string_view label)
         playFrom(found->second.first);
 }
 
-void Clip::stopAt(int frame)
+void Clip::jumpAndStop(int frame)
 {
     stop();
     jumpTo(frame);
 }
 
-void Clip::stopAt(std::string_view label)
+void Clip::jumpAndStop(std::string_view label)
 {
     if (const auto found = _timeline.labels.find(label); found != _timeline.labels.end())
-        stopAt(found->second.first);
+        jumpAndStop(found->second.first);
 }
 
 void Clip::setFrame(int frame)
@@ -228,9 +228,10 @@ void Clip::updateParts()
     for (size_t i = 0; i < _parts.size(); ++i) {
         Part& part = _parts[i];
         const ClipPart& source = _timeline.parts[i];
-        if (const bool isInRange = frame >= source.firstFrame && frame <= source.lastFrame; isInRange != part.isInRange)
-            setInRange(part, source, isInRange);
-        if (!part.isInRange)
+        if (const bool isInRange = frame >= source.firstFrame && frame <= source.lastFrame;
+            isInRange != part.isInFrameRange)
+            setInFrameRange(part, source, isInRange);
+        if (!part.isInFrameRange)
             continue;
         if (source.followsParentFrame)
             static_cast<Clip&>(*part.object).jumpTo(_position);
@@ -250,9 +251,9 @@ void Clip::updateParts()
 }
 
 /// Shows or hides a part when the timeline enters or leaves its range of frames. A nested clip starts again then.
-void Clip::setInRange(Part& part, const ClipPart& source, bool isInRange)
+void Clip::setInFrameRange(Part& part, const ClipPart& source, bool isInRange)
 {
-    part.isInRange = isInRange;
+    part.isInFrameRange = isInRange;
     part.object->setVisible(isInRange && !part.isHidden);
     if (auto* clip = dynamic_cast<Clip*>(part.object.get());
         clip && isInRange && _hasPlayed && !source.followsParentFrame)
@@ -281,7 +282,7 @@ void Clip::showPart(std::string_view name, bool isShown)
 {
     if (auto* part = const_cast<Part*>(find(name))) {
         part->isHidden = !isShown;
-        part->object->setVisible(isShown && part->isInRange);
+        part->object->setVisible(isShown && part->isInFrameRange);
     }
 }
 

@@ -34,8 +34,8 @@ public:
     // These jump to a frame or to a label. Unknown labels are ignored.
     void playFrom(int frame);
     void playFrom(std::string_view label);
-    void stopAt(int frame);
-    void stopAt(std::string_view label);
+    void jumpAndStop(int frame);
+    void jumpAndStop(std::string_view label);
 
     int frame() const { return static_cast<int>(_position); }
     /// Jumps to another frame. Does not start or stop the clip.
@@ -49,7 +49,7 @@ public:
 
     /// Finds a part by name, also in nested clips. Returns null if there is none.
     DisplayObject* part(std::string_view name) const;
-    Clip* nested(std::string_view name) const { return dynamic_cast<Clip*>(part(name)); }
+    Clip* nestedClip(std::string_view name) const { return dynamic_cast<Clip*>(part(name)); }
     void showPart(std::string_view name, bool isShown);
     /// Replaces the texture of a part that is a picture. The new one is stretched to the size of the old one.
     void swapTexture(std::string_view name, Ref<Texture> texture);
@@ -62,7 +62,7 @@ private:
     struct Part {
         Ref<DisplayObject> object;
         ClipPart::Appearance appearance;
-        bool isInRange = false;
+        bool isInFrameRange = false;
         bool isHidden = false; // hidden by `showPart`
     };
 
@@ -87,6 +87,6 @@ private:
     void enterFrame(int frame);
     void jumpTo(double at);
     void updateParts();
-    void setInRange(Part& part, const ClipPart& source, bool isInRange);
+    void setInFrameRange(Part& part, const ClipPart& source, bool isInRange);
     const Part* find(std::string_view name) const;
 };

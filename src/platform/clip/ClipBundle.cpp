@@ -13,7 +13,7 @@ void ClipBundle::load(const Owner& owner, std::string bytes,
         std::optional<ClipContent> content;
         std::string error;
     };
-    const bool isDecodedLate = Files::exists() && Files::current().isDecodedLate;
+    const bool isDecodedLate = Files::exists() && Files::current().decodesPicturesOnDemand;
     const ClipReader::ReadPicture readPicture =
         isDecodedLate ? Picture::readSize : +[](std::string_view page) { return Picture::read(page); };
     const auto read = [bytes = std::move(bytes), readPicture]() mutable {
@@ -32,7 +32,7 @@ ClipBundle::ClipBundle(ClipContent content)
     std::vector<Ref<Texture>> pages;
     for (ClipContent::Page& page : content.pages) {
         const auto reload = [file = std::move(page.file)] { return Picture::read(file).value_or(Pixels()); };
-        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .reload = reload}));
+        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .reloadPixels = reload}));
     }
     for (const auto& [name, picture] : content.pictures)
         _textures[name] = pages[picture.page]->region(picture.region);

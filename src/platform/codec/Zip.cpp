@@ -80,7 +80,7 @@ bool Zip::readDirectory()
             return false;
         const std::string name(bytes.substr(place + DIRECTORY_HEADER_SIZE, nameLength));
         const Entry entry{.flags = head.uint16At(8),
-                          .method = head.uint16At(10),
+                          .compressionMethod = head.uint16At(10),
                           .checksum = head.uint32At(16),
                           .packedSize = head.uint32At(20),
                           .size = head.uint32At(24),
@@ -112,9 +112,9 @@ std::optional<std::string> Zip::read(std::string_view name) const
     const std::string_view packed = bytes.substr(begin, entry.packedSize);
 
     std::optional<std::string> content;
-    if (entry.method == STORED)
+    if (entry.compressionMethod == STORED)
         content = std::string(packed);
-    else if (entry.method == DEFLATED)
+    else if (entry.compressionMethod == DEFLATED)
         content = Zlib::decompress(packed, entry.size, Zlib::Format::RAW);
     if (!content || content->size() != entry.size || checksumOf(*content) != entry.checksum)
         return std::nullopt;

@@ -26,7 +26,7 @@ public:
 private:
     struct Entry {
         uint16_t flags = 0;
-        uint16_t method = 0;
+        uint16_t compressionMethod = 0;
         uint32_t checksum = 0;
         uint32_t packedSize = 0;
         uint32_t size = 0;

@@ -49,7 +49,7 @@ public:
     void setY(double y) { set(_y, y); }
     void setPosition(double x, double y)
     {
-        const bool isXNew = assign(_x, x), isYNew = assign(_y, y);
+        const bool isXNew = assignIfChanged(_x, x), isYNew = assignIfChanged(_y, y);
         if (isXNew || isYNew)
             markMoved();
     }
@@ -204,7 +204,7 @@ private:
     Ref<DisplayObject> _mask;
 
     /// Returns false if the value is the same or invalid.
-    static bool assign(double& property, double value)
+    static bool assignIfChanged(double& property, double value)
     {
         if (value == property || !(std::abs(value) < 1e15)) // also rejects NaN and infinity
             return false;
@@ -213,7 +213,7 @@ private:
     }
     void set(double& property, double value)
     {
-        if (assign(property, value))
+        if (assignIfChanged(property, value))
             markMoved();
     }
     void markMoved()
@@ -227,7 +227,7 @@ private:
     void changeScale(double& side, double scale)
     {
         const bool wasFlat = side == 0;
-        if (!assign(side, scale))
+        if (!assignIfChanged(side, scale))
             return;
         _isMatrixStale = true, markVisibilityChanged();
         if (wasFlat || side == 0)

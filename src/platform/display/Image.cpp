@@ -59,16 +59,16 @@ void Image::draw(Painter& painter)
 
 void Image::drawSpecial(Painter& painter) const
 {
-    const bool isSolid = _texture->isLargeAndOpaque() && painter.beginSolid();
+    const bool isSolid = _texture->isLargeAndOpaque() && painter.beginWithoutBlending();
     drawStretched(painter);
     if (isSolid)
-        painter.endSolid();
+        painter.endWithoutBlending();
 }
 
 void Image::drawStretched(Painter& painter) const
 {
     const double scaleX = _width / _texture->width(), scaleY = _height / _texture->height();
-    const Rect& area = _texture->area();
+    const Rect& area = _texture->storedArea();
     const Rect place{area.x * scaleX, area.y * scaleY, area.width * scaleX, area.height * scaleY};
     const Rect& page = _texture->pageArea();
     if (!_textureCoordinates)

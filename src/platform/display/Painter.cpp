@@ -70,7 +70,7 @@ void Painter::growFrame(size_t count)
 /// Sets the texture of the next quads.
 inline void Painter::useTexture(uint32_t texture, bool isSmooth)
 {
-    if (_needsCommand || texture != _state.texture || isSmooth != _state.isSmooth)
+    if (_needsNewCommand || texture != _state.texture || isSmooth != _state.isSmooth)
         beginCommand(texture, isSmooth);
 }
 
@@ -102,7 +102,7 @@ bool Painter::drawFrame(std::span<const Layer> layers, int windowWidth, int wind
     _isReusable = true;
     begin(windowWidth, windowHeight);
     _root.mustRedrawAll = !isSame;
-    _mustBeComplete = std::exchange(_isRedrawForced, false);
+    _mustCompleteFrame = std::exchange(_isRedrawForced, false);
     ++_frameNumber;
     _context = gpu.contextNumber();
     for (const auto& [stage, viewport] : layers) {
@@ -112,7 +112,7 @@ bool Painter::drawFrame(std::span<const Layer> layers, int windowWidth, int wind
                         viewport.height / stage.stageHeight(), viewport.x, viewport.y};
         drawChild(stage);
     }
-    copyReused();
+    copyReusedQuads();
     gpu.draw(nullptr, _width, _height, {_frame.corners.data(), _frame.quadCount * 4}, _frame.commands,
              layers.empty() ? 0 : packColor(layers.front().stage.color(), 1));
     _textureChanges = gpu.textureChanges();
@@ -162,10 +162,10 @@ void Painter::begin(int width, int height)
     _height = height;
     _frame.quadCount = 0;
     _frame.commands.clear();
-    _reusedFirst = _reusedEnd = 0;
+    _firstReusedQuad = _reusedQuadsEnd = 0;
     _state = {};
     setClip({0, 0, width, height});
-    _needsCommand = true;
+    _needsNewCommand = true;
     _root = {};
     _object = &_root;
 }
@@ -192,20 +192,20 @@ void Painter::reuseQuads(size_t first, size_t count)
 {
     if (count == 0)
         return;
-    if (first != _reusedEnd) {
-        copyReused();
-        _reusedFirst = first;
+    if (first != _reusedQuadsEnd) {
+        copyReusedQuads();
+        _firstReusedQuad = first;
     }
-    _reusedEnd = first + count;
+    _reusedQuadsEnd = first + count;
     _frame.quadCount += count;
-    _needsCommand = true;
+    _needsNewCommand = true;
 }
 
-void Painter::copyReused()
+void Painter::copyReusedQuads()
 {
-    if (_reusedFirst == _reusedEnd)
+    if (_firstReusedQuad == _reusedQuadsEnd)
         return;
-    const size_t first = std::exchange(_reusedFirst, 0), end = std::exchange(_reusedEnd, 0);
+    const size_t first = std::exchange(_firstReusedQuad, 0), end = std::exchange(_reusedQuadsEnd, 0);
     const size_t to = _frame.quadCount - (end - first);
     if (_frame.quadCount > _frame.capacity)
         growFrame(0);
@@ -215,15 +215,15 @@ void Painter::copyReused()
         if (_frame.commands.empty() || !(_frame.commands.back().state == command->state))
             _frame.commands.push_back(
                 {command->state, static_cast<uint32_t>(to + std::max<size_t>(command->firstQuad, first) - first)});
-    _needsCommand = true;
+    _needsNewCommand = true;
 }
 
 void Painter::beginCommand(uint32_t texture, bool isSmooth)
 {
-    copyReused();
+    copyReusedQuads();
     _state.texture = texture;
     _state.isSmooth = isSmooth;
-    _needsCommand = false;
+    _needsNewCommand = false;
     DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
     if (before && before->state.texture == NO_TEXTURE_NEEDED) { // the last command can use any texture, also this one
         before->state.texture = texture;
@@ -241,7 +241,7 @@ void Painter::removeLastQuads(size_t count)
         return;
     _frame.commands.pop_back(); // the command has no quads left
     _state.texture = _frame.commands.empty() ? NO_TEXTURE_NEEDED : _frame.commands.back().state.texture;
-    _needsCommand = true;
+    _needsNewCommand = true;
 }
 
 void Painter::drawTexture(const Texture& texture, Color tint)
@@ -250,22 +250,22 @@ void Painter::drawTexture(const Texture& texture, Color tint)
     GpuVertex* corners = addQuads(1);
 
     const Matrix& m = _object->matrix;
-    const Rect& place = texture._area;
+    const Rect& place = texture._storedArea;
     const float x = static_cast<float>(m.a * place.x + m.c * place.y + m.tx);
     const float y = static_cast<float>(m.b * place.x + m.d * place.y + m.ty);
     const float acrossX = static_cast<float>(m.a * place.width), acrossY = static_cast<float>(m.b * place.width);
     const float downX = static_cast<float>(m.c * place.height), downY = static_cast<float>(m.d * place.height);
     const float farX = x + acrossX + downX, farY = y + acrossY + downY;
     const uint32_t color = tint == 0xffffff ? whiteWithAlpha(_object->alpha) : packColor(tint, _object->alpha);
-    corners[0] = {x, y, texture._corners[0], color};
-    corners[1] = {x + acrossX, y + acrossY, texture._corners[1], color};
-    corners[2] = {x + downX, y + downY, texture._corners[2], color};
-    corners[3] = {farX, farY, texture._corners[3], color};
+    corners[0] = {x, y, texture._packedCoordinates[0], color};
+    corners[1] = {x + acrossX, y + acrossY, texture._packedCoordinates[1], color};
+    corners[2] = {x + downX, y + downY, texture._packedCoordinates[2], color};
+    corners[3] = {farX, farY, texture._packedCoordinates[3], color};
 
     // Quickly skips most quads outside of the clip rectangle: compares the distance between the first corner and the
     // centre of the clip.
     const float reach = std::abs(acrossX) + std::abs(acrossY) + std::abs(downX) + std::abs(downY);
-    if (std::abs(x - _clipX) > _clipWidth + reach || std::abs(y - _clipY) > _clipHeight + reach)
+    if (std::abs(x - _clipCenterX) > _clipHalfWidth + reach || std::abs(y - _clipCenterY) > _clipHalfHeight + reach)
         removeLastQuads(1);
 }
 
@@ -304,24 +304,24 @@ void Painter::drawQuads(const Texture* texture, std::span<const Vertex> corners)
         *out++ = {x, y, GpuVertex::packCoordinates(corner.u, corner.v),
                   alpha == 256 ? corner.color : fade(corner.color)};
     }
-    if (left > _clipX + _clipWidth || right < _clipX - _clipWidth || top > _clipY + _clipHeight ||
-        bottom < _clipY - _clipHeight)
+    if (left > _clipCenterX + _clipHalfWidth || right < _clipCenterX - _clipHalfWidth ||
+        top > _clipCenterY + _clipHalfHeight || bottom < _clipCenterY - _clipHalfHeight)
         removeLastQuads(corners.size() / 4);
 }
 
-bool Painter::beginSolid()
+bool Painter::beginWithoutBlending()
 {
     if (_object->alpha < 1 || _state.blend != DrawState::Blend::OVER)
         return false;
     _state.blend = DrawState::Blend::SOLID;
-    _needsCommand = true;
+    _needsNewCommand = true;
     return true;
 }
 
-void Painter::endSolid()
+void Painter::endWithoutBlending()
 {
     _state.blend = DrawState::Blend::OVER;
-    _needsCommand = true;
+    _needsNewCommand = true;
 }
 
 double Painter::pixelScale() const
@@ -363,11 +363,11 @@ void Painter::endClip()
 void Painter::setClip(const DrawState::Clip& clip)
 {
     _state.clip = clip;
-    _needsCommand = true;
-    _clipWidth = static_cast<float>(clip.width) / 2;
-    _clipHeight = static_cast<float>(clip.height) / 2;
-    _clipX = static_cast<float>(clip.x) + _clipWidth;
-    _clipY = static_cast<float>(clip.y) + _clipHeight;
+    _needsNewCommand = true;
+    _clipHalfWidth = static_cast<float>(clip.width) / 2;
+    _clipHalfHeight = static_cast<float>(clip.height) / 2;
+    _clipCenterX = static_cast<float>(clip.x) + _clipHalfWidth;
+    _clipCenterY = static_cast<float>(clip.y) + _clipHalfHeight;
 }
 
 /// Draws an object that has a mask or a filter. The mask also cuts off what the filter adds, such as a glow.
@@ -408,11 +408,11 @@ void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil ste
 {
     const bool keeps = std::exchange(_isReusable, false); // since `endMask` draws the mask again
     _state.stencil = stencil;
-    _needsCommand = true;
+    _needsNewCommand = true;
     draw();
     _state.maskDepth = static_cast<uint8_t>(depth);
     _state.stencil = depth > 0 ? DrawState::Stencil::INSIDE : DrawState::Stencil::IGNORED;
-    _needsCommand = true;
+    _needsNewCommand = true;
     _isReusable = keeps;
 }
 
@@ -440,11 +440,11 @@ void Painter::beginColorMatrix(const DrawState::ColorMatrix& matrix)
         for (size_t part = 0; part < 4; ++part)
             _state.colorMatrix[row + part] = outer[row] * matrix[part] + outer[row + 1] * matrix[4 + part] +
                                              outer[row + 2] * matrix[8 + part] + (part == 3 ? outer[row + 3] : 0);
-    _needsCommand = true;
+    _needsNewCommand = true;
 }
 
 void Painter::endColorMatrix(const DrawState::ColorMatrix& before)
 {
     _state.colorMatrix = before;
-    _needsCommand = true;
+    _needsNewCommand = true;
 }

@@ -47,7 +47,7 @@ public:
 
     /// True if everything has to be in this frame, however long that takes, since it may be a screenshot. In other
     /// frames, slow parts such as new glyphs may follow in one of the next frames.
-    bool mustBeComplete() const { return _mustBeComplete; }
+    bool mustCompleteFrame() const { return _mustCompleteFrame; }
     unsigned frame() const { return _frameNumber; }
 
     /// Draws the whole texture with its top left corner at (0, 0).
@@ -68,10 +68,10 @@ public:
     /// skewed.
     void snapToPixel();
 
-    /// Until `endSolid`, opaque textures are drawn without blending, which is faster for large ones. Returns false if
-    /// the object or a parent is transparent; then don't call `endSolid`.
-    bool beginSolid();
-    void endSolid();
+    /// Until `endWithoutBlending`, opaque textures are drawn without blending, which is faster for large ones. Returns
+    /// false if the object or a parent is transparent; then don't call `endWithoutBlending`.
+    bool beginWithoutBlending();
+    void endWithoutBlending();
 
     /// Draws a child of the current object, or copies its quads from the last frame if it has not changed.
     void drawChild(DisplayObject& object);
@@ -105,7 +105,7 @@ private:
     struct Frame {
         std::vector<GpuVertex> corners; // four for each quad, and unused space at the end
         std::vector<DrawCommand> commands;
-        size_t quadCount = 0; // including reused quads that `copyReused` has not copied yet
+        size_t quadCount = 0; // including reused quads that `copyReusedQuads` has not copied yet
         size_t capacity = 0;  // the number of quads for which `corners` has space
     };
     struct ClipState {
@@ -114,13 +114,15 @@ private:
     };
 
     Frame _frame, _lastFrame;
-    size_t _reusedFirst = 0, _reusedEnd = 0; // quads of the last frame that have to be copied to the end of this one
-    DrawState _state;                        // the state of the next quad
-    bool _needsCommand = true; // the next quad needs a new command, or reused quads have to be copied before
-    float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // centre of the clip rectangle and half of its size
-    bool _isReusable = false;                                      // whether the next frame may reuse quads of this one
+    size_t _firstReusedQuad = 0,
+           _reusedQuadsEnd = 0;   // quads of the last frame that have to be copied to the end of this one
+    DrawState _state;             // the state of the next quad
+    bool _needsNewCommand = true; // the next quad needs a new command, or reused quads have to be copied before
+    float _clipCenterX = 0, _clipCenterY = 0, _clipHalfWidth = 0,
+          _clipHalfHeight = 0; // centre of the clip rectangle and half of its size
+    bool _isReusable = false;  // whether the next frame may reuse quads of this one
     bool _isRedrawForced = true;
-    bool _mustBeComplete = true;
+    bool _mustCompleteFrame = true;
     unsigned _frameNumber = 0;
     ObjectState _root;
     ObjectState* _object = &_root;
@@ -143,7 +145,7 @@ private:
     void endMask(const std::function<void()>& draw);
     void drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth);
     [[gnu::noinline]] void reuseQuads(size_t first, size_t count);
-    void copyReused();
+    void copyReusedQuads();
     GpuVertex* addQuads(size_t count);
     void useTexture(uint32_t texture, bool isSmooth);
     [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rarely called, so it is not inlined

@@ -8,30 +8,30 @@ Texture::Texture(Ref<TexturePage> page, const TextureOptions& options)
 {
     _width = _page->width() / _scale;
     _height = _page->height() / _scale;
-    _area = {0, 0, _width, _height};
+    _storedArea = {0, 0, _width, _height};
     setPageArea({0, 0, 1, 1});
 }
 
 void Texture::setPageArea(const Rect& area)
 {
     _pageArea = area;
-    _corners = {GpuVertex::packCoordinates(area.x, area.y), GpuVertex::packCoordinates(area.right(), area.y),
-                GpuVertex::packCoordinates(area.x, area.bottom()),
-                GpuVertex::packCoordinates(area.right(), area.bottom())};
+    _packedCoordinates = {GpuVertex::packCoordinates(area.x, area.y), GpuVertex::packCoordinates(area.right(), area.y),
+                          GpuVertex::packCoordinates(area.x, area.bottom()),
+                          GpuVertex::packCoordinates(area.right(), area.bottom())};
 }
 
 Texture::~Texture() = default;
 
 Ref<Texture> Texture::fromPixels(const Pixels& pixels, TextureOptions options)
 {
-    const auto page = make<TexturePage>(pixels.width, pixels.height, options.hasMipmaps, options.reload);
+    const auto page = make<TexturePage>(pixels.width, pixels.height, options.hasMipmaps, options.reloadPixels);
     page->write(0, 0, pixels);
     return Ref<Texture>::adopt(::new Texture(page, options));
 }
 
 Ref<Texture> Texture::empty(int pixelWidth, int pixelHeight, TextureOptions options)
 {
-    const auto page = make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.reload);
+    const auto page = make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.reloadPixels);
     page->gpuTexture()->clear();
     return Ref<Texture>::adopt(::new Texture(page, options));
 }
@@ -43,7 +43,7 @@ Ref<Texture> Texture::ofColor(double width, double height, Color color, double a
     const Ref<Texture> made = fromPixels(pixel);
     made->_width = width;
     made->_height = height;
-    made->_area = {0, 0, width, height};
+    made->_storedArea = {0, 0, width, height};
     return made;
 }
 
@@ -54,8 +54,8 @@ Ref<Texture> Texture::region(const Region& region) const
     made->setPageArea(
         intersect({region.x / pageWidth, region.y / pageHeight, region.width / pageWidth, region.height / pageHeight},
                   {0, 0, 1, 1}));
-    made->_area = {region.left / _scale, region.top / _scale, made->_pageArea.width * pageWidth / _scale,
-                   made->_pageArea.height * pageHeight / _scale};
+    made->_storedArea = {region.left / _scale, region.top / _scale, made->_pageArea.width * pageWidth / _scale,
+                         made->_pageArea.height * pageHeight / _scale};
     made->_width = (region.fullWidth > 0 ? region.fullWidth : region.width) / _scale;
     made->_height = (region.fullHeight > 0 ? region.fullHeight : region.height) / _scale;
     made->_grid = region.grid;

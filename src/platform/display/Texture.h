@@ -17,7 +17,7 @@ struct TextureOptions {
     bool hasMipmaps = false; // also stores smaller copies; for pictures that are drawn much smaller than they are
     /// Returns the same pixels again when the graphics context was lost. If it is missing, the texture keeps a copy of
     /// its pixels in memory.
-    std::function<Pixels()> reload;
+    std::function<Pixels()> reloadPixels;
 };
 
 /// A picture on the graphics card: a whole `TexturePage` or a region of one. All regions share their page, which is
@@ -49,7 +49,7 @@ public:
     double height() const { return _height; }
     double scale() const { return _scale; }
     /// The position of the stored pixels within the full size, in stage units.
-    const Rect& area() const { return _area; }
+    const Rect& storedArea() const { return _storedArea; }
     /// The position of the stored pixels in the page as texture coordinates, from 0 to 1.
     const Rect& pageArea() const { return _pageArea; }
     /// For pictures that `NineSlice` stretches: the area in the middle that is stretched in both directions, in stage
@@ -83,8 +83,8 @@ private:
     friend class Painter;
 
     double _width = 0, _height = 0, _scale = 1;
-    Rect _area, _pageArea;
-    std::array<uint32_t, 4> _corners{}; // the packed texture coordinates of `_pageArea`
+    Rect _storedArea, _pageArea;
+    std::array<uint32_t, 4> _packedCoordinates{}; // the packed texture coordinates of `_pageArea`
     std::optional<Rect> _grid;
     bool _isSmooth = true;
 

@@ -30,7 +30,7 @@ Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, s
     if (!atlas)
         return nullptr;
     const auto made = make<TextureAtlas>();
-    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .reload = std::move(reload)});
+    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .reloadPixels = std::move(reload)});
     for (const Xml& region : atlas->children("region")) {
         const auto pixels = [&region](std::string_view name) { return readPixelNumber(region, name); };
         made->_regions.insert_or_assign(std::string(region.attribute("name")),

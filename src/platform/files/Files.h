@@ -7,14 +7,14 @@
 class Files : public Current<Files> {
 public:
     Files(std::filesystem::path packaged, std::filesystem::path writable, bool decodesOnDemand = false)
-        : packaged(packaged), own(writable), isDecodedLate(decodesOnDemand)
+        : packagedFolder(packaged), writableFolder(writable), decodesPicturesOnDemand(decodesOnDemand)
     {
     }
 
     /// The files that are installed with the program. They are never written.
-    const Folder packaged;
+    const Folder packagedFolder;
     /// The game's private folder on the device.
-    const Folder own;
+    const Folder writableFolder;
     /// Textures decode their pictures when they are first drawn. Used by tests, which draw few of them.
-    const bool isDecodedLate;
+    const bool decodesPicturesOnDemand;
 };

@@ -149,9 +149,9 @@ void Gpu::createGpuObjects()
     for (size_t piece = 0; piece < MAX_QUADS_PER_CALL; ++piece)
         for (const size_t corner : {0, 1, 2, 2, 1, 3})
             indices.push_back(static_cast<uint16_t>(piece * 4 + corner));
-    glGenBuffers(8, _buffers);
-    glGenBuffers(1, &_indices);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _indices);
+    glGenBuffers(8, _vertexBuffers);
+    glGenBuffers(1, &_indexBuffer);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _indexBuffer);
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(),
                  GL_STATIC_DRAW);
     for (GLuint attribute = 0; attribute < 3; ++attribute)
@@ -222,7 +222,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
 
 void Gpu::upload(std::span<const GpuVertex> corners)
 {
-    glBindBuffer(GL_ARRAY_BUFFER, _buffers[_nextBuffer++ % std::size(_buffers)]);
+    glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffers[_nextVertexBuffer++ % std::size(_vertexBuffers)]);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
     setFirstCorner(0);
 }

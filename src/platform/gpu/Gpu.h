@@ -52,12 +52,12 @@ private:
 
     std::unordered_map<uint32_t, GpuTexture*> _textures;
     std::unique_ptr<Program[]> _programs;
-    unsigned _buffers[8] = {};
-    unsigned _nextBuffer = 0;
+    unsigned _vertexBuffers[8] = {};
+    unsigned _nextVertexBuffer = 0;
     unsigned _windowFramebuffer = 0;    // the window's framebuffer, which is not 0 on some devices
     unsigned _currentProgram = 0;       // the current shader program
     std::array<float, 4> _projection{}; // from pixels to OpenGL coordinates: factors (x, y), then offsets (x, y)
-    unsigned _indices = 0;
+    unsigned _indexBuffer = 0;
     unsigned _transparentTexture = 0; // a transparent pixel, drawn instead of missing textures
     unsigned _contextNumber = 1;
     unsigned _textureChanges = 0;

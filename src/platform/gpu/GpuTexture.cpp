@@ -111,7 +111,7 @@ void GpuTexture::clear()
     ++Gpu::current()._textureChanges;
 }
 
-Pixels GpuTexture::read() const
+Pixels GpuTexture::readPixels() const
 {
     Pixels pixels{_width, _height,
                   std::vector<uint8_t>(static_cast<size_t>(_width) * static_cast<size_t>(_height) * 4)};

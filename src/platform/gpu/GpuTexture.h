@@ -31,7 +31,7 @@ public:
     void write(int x, int y, const Pixels& pixels);
     /// Makes all pixels transparent.
     void clear();
-    Pixels read() const;
+    Pixels readPixels() const;
 
 private:
     friend class Gpu;

@@ -56,12 +56,12 @@ int GpuWindow::pixelHeight() const
     return height;
 }
 
-void GpuWindow::swap()
+void GpuWindow::swapBuffers()
 {
     SDL_GL_SwapWindow(_window);
 }
 
-Pixels GpuWindow::read() const
+Pixels GpuWindow::readPixels() const
 {
     return _gpu->readScreen(pixelWidth(), pixelHeight());
 }

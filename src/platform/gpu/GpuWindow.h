@@ -23,9 +23,9 @@ public:
     int pixelWidth() const;
     int pixelHeight() const;
     /// Shows the finished frame in the window.
-    void swap();
+    void swapBuffers();
     /// Returns the pixels that were drawn since the last `swap`.
-    Pixels read() const;
+    Pixels readPixels() const;
     /// Creates a new graphics context after the device has lost the old one, and restores all textures.
     bool renewContext();
 

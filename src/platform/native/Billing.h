@@ -31,8 +31,8 @@ public:
         static constexpr EventType<Event> PRODUCTS_FAILED{"productsFailed"};
         static constexpr EventType<Event> PURCHASES_UPDATED{"purchasesUpdated"};
         static constexpr EventType<Event> PURCHASE_FAILED{"purchaseFailed"};
-        static constexpr EventType<Event> OWNED{"owned"}; // `purchases` are those that were not consumed yet
-        static constexpr EventType<Event> OWNED_FAILED{"ownedFailed"};
+        static constexpr EventType<Event> OWNED_PRODUCTS{"owned"}; // `purchases` are those that were not consumed yet
+        static constexpr EventType<Event> OWNED_PRODUCTS_FAILED{"ownedFailed"};
         static constexpr EventType<Event> CONSUMED{"consumed"};
         static constexpr EventType<Event> CONSUME_FAILED{"consumeFailed"};
 
@@ -48,9 +48,10 @@ public:
     virtual void requestProducts(const std::vector<std::string>& ids) = 0;
     virtual void purchase(const std::string& productId, int quantity = 1) = 0;
     /// Call this when the player has received the product, or when the purchase has failed. Until then the store
-    /// reports the purchase again at each start: iOS with `PURCHASES_UPDATED`, Android as answer to `requestOwned`.
+    /// reports the purchase again at each start: iOS with `PURCHASES_UPDATED`, Android as answer to
+    /// `requestOwnedProducts`.
     virtual void finish(const Purchase& purchase) = 0;
-    virtual void requestOwned() = 0;
+    virtual void requestOwnedProducts() = 0;
     /// Marks an owned product as used, so that it can be bought again.
     virtual void consume(const std::string& productId) = 0;
 };

@@ -67,7 +67,7 @@ struct Http::Request {
         curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L); // the program's end does not wait for name resolution
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
         curl_easy_setopt(transfer, CURLOPT_ACCEPT_ENCODING, "gzip");
-        curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.keepsCompressed ? 0L : 1L);
+        curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.keepsResponseCompressed ? 0L : 1L);
         curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Request::takeBody);
         curl_easy_setopt(transfer, CURLOPT_WRITEDATA, this);
         curl_easy_setopt(transfer, CURLOPT_HEADERFUNCTION, &Request::takeHeader);

@@ -21,7 +21,7 @@ struct HttpRequest {
     std::optional<std::string> body = {};
     Fields headers = {};
     /// The response is not decompressed, so that the caller can do that on another thread.
-    bool keepsCompressed = false;
+    bool keepsResponseCompressed = false;
 
     /// Called during the download. `expected` is 0 if the server does not announce a length.
     std::function<void(int64_t received, int64_t expected)> onProgress = {};

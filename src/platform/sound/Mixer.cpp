@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr size_t BLOCK_FRAMES = 1024;                   // audio frames per step if there is no sound device
-constexpr size_t DEVICE_BUFFER_FRAMES = 512;            // audio frames (12 ms); more would delay sounds after a tap
-constexpr size_t STREAM_AHEAD_FRAMES = Resampler::RATE; // streams are decoded one second in advance
+constexpr size_t BLOCK_FRAMES = 1024;        // audio frames per step if there is no sound device
+constexpr size_t DEVICE_BUFFER_FRAMES = 512; // audio frames (12 ms); more would delay sounds after a tap
+constexpr size_t STREAM_AHEAD_FRAMES = Resampler::OUTPUT_RATE; // streams are decoded one second in advance
 
 /// Compresses loud samples so that they stay below 1, and leaves others unchanged. Prevents distortion.
 float compressPeak(float sample)
@@ -68,7 +68,7 @@ struct Mixer::Output {
     void open()
     {
         SDL_AudioSpec wanted{};
-        wanted.freq = Resampler::RATE;
+        wanted.freq = Resampler::OUTPUT_RATE;
         wanted.format = AUDIO_F32SYS;
         wanted.channels = 2;
         wanted.samples = DEVICE_BUFFER_FRAMES;
@@ -118,7 +118,7 @@ void Mixer::setVolume(double volume)
 uint64_t Mixer::frameAt(double milliseconds)
 {
     constexpr double A_DAY = 86'400'000;
-    return milliseconds > 0 ? std::llround(std::min(milliseconds, A_DAY) * Resampler::RATE / 1000) : 0;
+    return milliseconds > 0 ? std::llround(std::min(milliseconds, A_DAY) * Resampler::OUTPUT_RATE / 1000) : 0;
 }
 
 Voice* Mixer::findFreeVoice()
@@ -199,10 +199,10 @@ void Mixer::advanceToNow()
     if (_output->device != 0)
         return;
     const double now = Clock::current().seconds(),
-                 behind = now - _clockStart - static_cast<double>(_output->mixedFrames) / Resampler::RATE;
+                 behind = now - _clockStart - static_cast<double>(_output->mixedFrames) / Resampler::OUTPUT_RATE;
     if (behind > 1) // the program was suspended; a sound device would have paused, too
         _clockStart += behind;
-    const auto end = static_cast<uint64_t>(std::llround((now - _clockStart) * Resampler::RATE));
+    const auto end = static_cast<uint64_t>(std::llround((now - _clockStart) * Resampler::OUTPUT_RATE));
     if (_channels.empty() && !_isRecording)
         _output->mixedFrames = std::max(_output->mixedFrames, end);
     while (_output->mixedFrames < end) {

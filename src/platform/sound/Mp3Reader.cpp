@@ -172,7 +172,7 @@ Mp3Reader::Result Mp3Reader::read(std::string_view file, bool isWhole, std::vect
     _position += size;
     _isSynchronized = true;
     _format = header.format();
-    _rate = header.rate();
+    _sampleRate = header.rate();
     if (!isFirst || !readInfoFrame(frame, header.samples()))
         decode(frame, header.samples(), out, isHeard);
     return Result::SOUND;

@@ -24,7 +24,7 @@ public:
     void rewind();
 
     /// Sample rate in hertz; 0 until the first frame was read.
-    int rate() const { return _rate; }
+    int sampleRate() const { return _sampleRate; }
 
 private:
     struct Decoder;
@@ -32,7 +32,7 @@ private:
     size_t _position = 0;         // index in the file
     bool _isSynchronized = false; // the previous frame was valid, so the next one starts at `_position`
     uint32_t _format = 0;         // the bits that all frame headers of the file have in common
-    int _rate = 0;
+    int _sampleRate = 0;
     size_t _silenceLeft = 0;   // remaining silence of the encoder, in pairs of samples
     uint64_t _samplesLeft = 0; // pairs of samples until the end of the sound
 

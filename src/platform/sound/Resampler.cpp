@@ -23,18 +23,19 @@ double weight(double distance, double cut)
 
 bool Resampler::canConvert(uint32_t rate)
 {
-    return rate >= 8000 && rate <= 192000 && RATE / std::gcd(rate, uint32_t{RATE}) <= 441;
+    return rate >= 8000 && rate <= 192000 && OUTPUT_RATE / std::gcd(rate, uint32_t{OUTPUT_RATE}) <= 441;
 }
 
-Resampler::Resampler(int rate) : _phases(RATE / std::gcd(rate, RATE)), _step(rate / std::gcd(rate, RATE))
+Resampler::Resampler(int rate)
+    : _phases(OUTPUT_RATE / std::gcd(rate, OUTPUT_RATE)), _inputStep(rate / std::gcd(rate, OUTPUT_RATE))
 {
-    if (rate == RATE)
+    if (rate == OUTPUT_RATE)
         return;
-    _in.resize(2 * FILTER_RADIUS);
-    _inStart = -FILTER_RADIUS;
-    const double cut = std::min(1.0, static_cast<double>(RATE) / rate) * 0.95;
+    _input.resize(2 * FILTER_RADIUS);
+    _inputStart = -FILTER_RADIUS;
+    const double cut = std::min(1.0, static_cast<double>(OUTPUT_RATE) / rate) * 0.95;
     for (int64_t phase = 0; phase < _phases; ++phase) {
-        const double rest = static_cast<double>(phase * _step % _phases) / static_cast<double>(_phases);
+        const double rest = static_cast<double>(phase * _inputStep % _phases) / static_cast<double>(_phases);
         for (int i = 1 - FILTER_RADIUS; i <= FILTER_RADIUS; ++i)
             _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // for left and right
     }
@@ -42,15 +43,15 @@ Resampler::Resampler(int rate) : _phases(RATE / std::gcd(rate, RATE)), _step(rat
 
 void Resampler::writeFrame(std::vector<float>& out)
 {
-    const float* in = _in.data() + 2 * (inputPosition() - FILTER_RADIUS + 1 - _inStart);
-    const float* weights = _weights.data() + _outEnd % _phases * 4 * FILTER_RADIUS;
+    const float* in = _input.data() + 2 * (inputPosition() - FILTER_RADIUS + 1 - _inputStart);
+    const float* weights = _weights.data() + _outputEnd % _phases * 4 * FILTER_RADIUS;
     std::array<float, 4> sums{}; // a form that compilers vectorise
     for (int i = 0; i < 4 * FILTER_RADIUS; i += 4)
         for (int k = 0; k < 4; ++k)
             sums[k] += weights[i + k] * in[i + k];
     out.push_back(sums[0] + sums[2]);
     out.push_back(sums[1] + sums[3]);
-    ++_outEnd;
+    ++_outputEnd;
 }
 
 void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
@@ -59,14 +60,14 @@ void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
         out.insert(out.end(), in, in + 2 * frames);
         return;
     }
-    _in.insert(_in.end(), in, in + 2 * frames);
-    _inEnd += static_cast<int64_t>(frames);
-    while (inputPosition() + FILTER_RADIUS < _inEnd)
+    _input.insert(_input.end(), in, in + 2 * frames);
+    _inputEnd += static_cast<int64_t>(frames);
+    while (inputPosition() + FILTER_RADIUS < _inputEnd)
         writeFrame(out);
-    const int64_t needed = std::min(inputPosition() - FILTER_RADIUS + 1, _inEnd);
-    if (needed > _inStart) {
-        _in.erase(_in.begin(), _in.begin() + 2 * (needed - _inStart));
-        _inStart = needed;
+    const int64_t needed = std::min(inputPosition() - FILTER_RADIUS + 1, _inputEnd);
+    if (needed > _inputStart) {
+        _input.erase(_input.begin(), _input.begin() + 2 * (needed - _inputStart));
+        _inputStart = needed;
     }
 }
 
@@ -74,7 +75,7 @@ void Resampler::finish(std::vector<float>& out)
 {
     if (_weights.empty())
         return;
-    _in.insert(_in.end(), 2 * (FILTER_RADIUS + 1), 0.0f);
-    while (_outEnd * _step < _inEnd * _phases)
+    _input.insert(_input.end(), 2 * (FILTER_RADIUS + 1), 0.0f);
+    while (_outputEnd * _inputStep < _inputEnd * _phases)
         writeFrame(out);
 }

@@ -7,7 +7,7 @@
 /// Converts sound from another sample rate to the mixer's 44,100 Hz, piece by piece.
 class Resampler {
 public:
-    static constexpr int RATE = 44100;
+    static constexpr int OUTPUT_RATE = 44100;
 
     /// Supports all usual rates from 8,000 to 192,000 Hz. Others would need too large a table of weights.
     static bool canConvert(uint32_t rate);
@@ -23,13 +23,13 @@ public:
 private:
     // `_step` input frames become `_phases` output frames. Each of these has its own weights for the surrounding input.
     int64_t _phases = 1;
-    int64_t _step = 1;
+    int64_t _inputStep = 1;
     std::vector<float> _weights;
-    std::vector<float> _in;
-    int64_t _inStart = 0; // number of the first frame in `_in`; starts below 0, with silence
-    int64_t _inEnd = 0;
-    int64_t _outEnd = 0;
+    std::vector<float> _input;
+    int64_t _inputStart = 0; // number of the first frame in `_input`; starts below 0, with silence
+    int64_t _inputEnd = 0;
+    int64_t _outputEnd = 0;
 
-    int64_t inputPosition() const { return _outEnd * _step / _phases; }
+    int64_t inputPosition() const { return _outputEnd * _inputStep / _phases; }
     void writeFrame(std::vector<float>& out);
 };

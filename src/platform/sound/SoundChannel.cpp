@@ -12,21 +12,21 @@
 SoundChannel::SoundChannel() = default;
 SoundChannel::~SoundChannel() = default;
 
-double SoundChannel::frames() const
+double SoundChannel::lengthInFrames() const
 {
     return _sound ? static_cast<double>(_sound->frames()) : _streamDecoder ? _streamDecoder->length() : 0;
 }
 
 double SoundChannel::length() const
 {
-    return frames() * 1000 / Resampler::RATE;
+    return lengthInFrames() * 1000 / Resampler::OUTPUT_RATE;
 }
 
 double SoundChannel::frame() const
 {
     if (!_isPlaying || !_voice)
         return _endFrame;
-    const double length = frames();
+    const double length = lengthInFrames();
     const bool isWhole = _voice->isComplete;
     const uint64_t played = _voice->playedFrames;
     if (isWhole && played == _voice->writtenFrames)
@@ -39,7 +39,7 @@ double SoundChannel::position() const
 {
     if (_isPlaying)
         Mixer::current().advanceToNow();
-    return frame() * 1000 / Resampler::RATE;
+    return frame() * 1000 / Resampler::OUTPUT_RATE;
 }
 
 void SoundChannel::setVolume(double volume)

@@ -42,6 +42,6 @@ private:
     bool _isPlaying = false;
 
     SoundChannel();
-    double frames() const;
+    double lengthInFrames() const;
     double frame() const;
 };

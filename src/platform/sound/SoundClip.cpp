@@ -26,12 +26,12 @@ void SoundClip::add(DecodedSound sound)
     const auto kept = std::make_shared<Decoded>();
     kept->sound = std::move(sound);
     kept->isReady = true;
-    _variants.push_back({.file = {}, .decoded = kept, .kept = kept});
+    _variants.push_back({.file = {}, .decoded = kept, .permanentSound = kept});
 }
 
 void SoundClip::add(std::string file)
 {
-    _variants.push_back({.file = std::move(file), .decoded = {}, .kept = {}});
+    _variants.push_back({.file = std::move(file), .decoded = {}, .permanentSound = {}});
 }
 
 size_t SoundClip::chooseVariant()

@@ -30,7 +30,7 @@ private:
     struct Variant {
         std::string file;
         std::weak_ptr<Decoded> decoded;
-        std::shared_ptr<Decoded> kept; // keeps sounds that were added without a file
+        std::shared_ptr<Decoded> permanentSound; // keeps sounds that were added without a file
     };
     std::vector<Variant> _variants;
     std::optional<size_t> _lastVariant;

@@ -19,7 +19,7 @@ uint32_t readLittleEndian(std::string_view bytes, size_t at, int count)
 
 DecodedSound convert(const Samples& pairs, int rate)
 {
-    if (rate == Resampler::RATE)
+    if (rate == Resampler::OUTPUT_RATE)
         return pairs;
     Resampler resampler(rate);
     Samples converted;
@@ -61,7 +61,7 @@ std::optional<DecodedSound> decodeWav(std::string_view file)
     sound.samples.resize(frames * channels);
     for (size_t i = 0; i < sound.samples.size(); ++i)
         sound.samples[i] = static_cast<int16_t>(readLittleEndian(data, 2 * i, 2));
-    if (rate == Resampler::RATE)
+    if (rate == Resampler::OUTPUT_RATE)
         return sound;
     Samples pairs(2 * frames);
     for (size_t i = 0; i < pairs.size(); ++i)
@@ -74,11 +74,11 @@ std::optional<DecodedSound> decodeMp3(std::string_view file)
     Mp3Reader reader;
     Samples pairs;
     while (reader.read(file, true, pairs) == Mp3Reader::Result::SOUND)
-        if (pairs.size() / 2 > size_t(reader.rate()) * SoundFile::MAX_SECONDS)
+        if (pairs.size() / 2 > size_t(reader.sampleRate()) * SoundFile::MAX_SECONDS)
             return std::nullopt;
     if (pairs.empty())
         return std::nullopt;
-    return convert(pairs, reader.rate());
+    return convert(pairs, reader.sampleRate());
 }
 
 } // namespace

@@ -43,7 +43,7 @@ std::vector<Recording> readAll(std::optional<std::string> file)
 
 void SoundLibrary::load(std::string path, const Owner& owner, std::function<void(Ref<SoundLibrary>)> end)
 {
-    const auto work = [folder = Files::current().packaged, path = std::move(path)] {
+    const auto work = [folder = Files::current().packagedFolder, path = std::move(path)] {
         return readAll(folder.read(path));
     };
     Workers::current().run(owner, work, [end = std::move(end)](auto&& recordings) {

@@ -19,25 +19,25 @@ bool isSound(std::string_view file)
     return Mp3Reader().read(file, true, samples) == Mp3Reader::Result::SOUND;
 }
 
-struct Found {
+struct FoundFile {
     std::string file; // empty if there is none
     bool isUpToDate = false;
 };
 
 /// Returns the downloaded file, otherwise the packaged one. Packaged files have no revision, so they are only up to
 /// date if the path contains none.
-Found findOnDevice(const std::string& path, const DownloadCache& copies, const Folder& packaged)
+FoundFile findOnDevice(const std::string& path, const DownloadCache& copies, const Folder& packaged)
 {
     if (auto copy = copies.read(path); copy && isSound(*copy))
         return {std::move(*copy), copies.hasRevision(path)};
     const size_t revision = path.find('?');
     auto file = packaged.read(path.substr(0, revision));
-    return file ? Found{std::move(*file), revision == path.npos} : Found();
+    return file ? FoundFile{std::move(*file), revision == path.npos} : FoundFile();
 }
 
 Folder musicFolder()
 {
-    return Files::current().own.folder("music");
+    return Files::current().writableFolder.folder("music");
 }
 
 } // namespace
@@ -45,10 +45,10 @@ Folder musicFolder()
 Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& server)
 {
     const auto stream = make<SoundStream>();
-    const auto look = [path, copies = DownloadCache(musicFolder()), packaged = Files::current().packaged] {
+    const auto look = [path, copies = DownloadCache(musicFolder()), packaged = Files::current().packagedFolder] {
         return findOnDevice(path, copies, packaged);
     };
-    Workers::current().run(*stream, look, [stream = stream.get(), path, server](Found&& found) {
+    Workers::current().run(*stream, look, [stream = stream.get(), path, server](FoundFile&& found) {
         stream->append(found.file);
         if (!found.isUpToDate && !server.empty())
             stream->download(path, server);

@@ -19,7 +19,7 @@ constexpr size_t RESUME_BYTES = 150'000;
 } // namespace
 
 StreamDecoder::StreamDecoder(Ref<SoundStream> stream, uint64_t start, int times)
-    : _stream(std::move(stream)), _start(start), _times(times), _ring(2 * RING_FRAMES)
+    : _stream(std::move(stream)), _start(start), _times(times), _ringBuffer(2 * RING_BUFFER_FRAMES)
 {
 }
 
@@ -27,9 +27,9 @@ StreamDecoder::~StreamDecoder() = default;
 
 void StreamDecoder::connect(Voice& voice)
 {
-    voice.samples = _ring.data();
+    voice.samples = _ringBuffer.data();
     voice.channels = 2;
-    voice.length = RING_FRAMES;
+    voice.length = RING_BUFFER_FRAMES;
     voice.startFrame = 0;
     voice.writtenFrames = 0;
     voice.isComplete = false;
@@ -41,10 +41,10 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 {
     if (!_stream->isComplete() && _stream->file().size() < _neededBytes)
         return;
-    frames = std::min({frames, RING_FRAMES - MAX_FRAMES_PER_STEP,
+    frames = std::min({frames, RING_BUFFER_FRAMES - MAX_FRAMES_PER_STEP,
                        static_cast<size_t>(voice.writtenFrames - voice.playedFrames) + MAX_FRAMES_PER_UPDATE});
     while (!voice.isComplete && voice.writtenFrames - voice.playedFrames < frames) {
-        _converted.clear();
+        _convertedSamples.clear();
         const bool goesOn = decode(isHeard);
         write(voice);
         if (_times == 0)
@@ -59,7 +59,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 /// The frame at which the current repetition starts, at the file's own sample rate.
 uint64_t StreamDecoder::startFrame() const
 {
-    return _isFirstRepetition ? _start * _reader.rate() / Resampler::RATE : 0;
+    return _isFirstRepetition ? _start * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
 }
 
 /// Decodes the next part. Returns false if the file has ended or more of it has to be downloaded first.
@@ -67,8 +67,8 @@ bool StreamDecoder::decode(bool isHeard)
 {
     // The frames directly before the start are decoded, too, since MP3 frames depend on their predecessors.
     const bool isFarBefore = _decodedFrames + 4000 < startFrame();
-    _decoded.clear();
-    switch (_reader.read(_stream->file(), _stream->isComplete(), _decoded, isHeard && !isFarBefore)) {
+    _decodedSamples.clear();
+    switch (_reader.read(_stream->file(), _stream->isComplete(), _decodedSamples, isHeard && !isFarBefore)) {
     case Mp3Reader::Result::WAITING:
         return false;
     case Mp3Reader::Result::END:
@@ -77,13 +77,13 @@ bool StreamDecoder::decode(bool isHeard)
         break;
     }
     if (!_resampler)
-        _resampler.emplace(_reader.rate());
-    const size_t frames = _decoded.size() / 2;
+        _resampler.emplace(_reader.sampleRate());
+    const size_t frames = _decodedSamples.size() / 2;
     const uint64_t first = startFrame();
     const size_t dropped =
         first > _decodedFrames ? static_cast<size_t>(std::min<uint64_t>(first - _decodedFrames, frames)) : 0;
     _decodedFrames += frames;
-    _resampler->convert(_decoded.data() + 2 * dropped, frames - dropped, _converted);
+    _resampler->convert(_decodedSamples.data() + 2 * dropped, frames - dropped, _convertedSamples);
     return true;
 }
 
@@ -91,24 +91,24 @@ bool StreamDecoder::decode(bool isHeard)
 bool StreamDecoder::startNextRepetition()
 {
     if (_decodedFrames > 0)
-        _length = static_cast<double>(_decodedFrames) * Resampler::RATE / _reader.rate();
+        _length = static_cast<double>(_decodedFrames) * Resampler::OUTPUT_RATE / _reader.sampleRate();
     _times = _decodedFrames == 0 || _stream->hasFailed() ? 0 : _times - 1;
     _isFirstRepetition = false;
     _decodedFrames = 0;
     _reader.rewind();
     if (_times == 0 && _resampler)
-        _resampler->finish(_converted);
+        _resampler->finish(_convertedSamples);
     return _times > 0;
 }
 
 void StreamDecoder::write(Voice& voice)
 {
     uint64_t at = voice.writtenFrames;
-    for (size_t done = 0; done < _converted.size();) {
-        const size_t to = at % RING_FRAMES;
-        const size_t piece = std::min(_converted.size() / 2 - done / 2, RING_FRAMES - to);
-        std::transform(_converted.data() + done, _converted.data() + done + 2 * piece, _ring.data() + 2 * to,
-                       DecodedSound::toSample);
+    for (size_t done = 0; done < _convertedSamples.size();) {
+        const size_t to = at % RING_BUFFER_FRAMES;
+        const size_t piece = std::min(_convertedSamples.size() / 2 - done / 2, RING_BUFFER_FRAMES - to);
+        std::transform(_convertedSamples.data() + done, _convertedSamples.data() + done + 2 * piece,
+                       _ringBuffer.data() + 2 * to, DecodedSound::toSample);
         done += 2 * piece;
         at += piece;
     }

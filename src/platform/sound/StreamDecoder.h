@@ -23,7 +23,7 @@ public:
     /// The number of audio frames in the stream; 0 until its end was decoded once.
     double length() const { return _length; }
 
-    static constexpr size_t RING_FRAMES = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
+    static constexpr size_t RING_BUFFER_FRAMES = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
 
 private:
     const Ref<SoundStream> _stream;
@@ -35,9 +35,9 @@ private:
     uint64_t _decodedFrames = 0; // frames decoded in this repetition, at the file's own sample rate
     bool _isFirstRepetition = true;
     double _length = 0;
-    std::vector<float> _decoded;
-    std::vector<float> _converted;
-    std::vector<int16_t> _ring;
+    std::vector<float> _decodedSamples;
+    std::vector<float> _convertedSamples;
+    std::vector<int16_t> _ringBuffer;
 
     uint64_t startFrame() const;
     bool decode(bool isHeard);

@@ -164,7 +164,7 @@ FontFace::FontFace(std::unique_ptr<Handles> handles) : _handles(std::move(handle
 
 FontFace::~FontFace() = default;
 
-uint32_t FontFace::glyph(char32_t character) const
+uint32_t FontFace::glyphIndex(char32_t character) const
 {
     return FT_Get_Char_Index(_handles->face, character);
 }
@@ -219,7 +219,7 @@ void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Lette
                            -places[i].y_offset * _unitSize});
 }
 
-GlyphImage FontFace::draw(uint32_t glyph, const GlyphStyle& style, float shift) const
+GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float shift) const
 {
     const FT_Face face = _handles->face;
     if (FT_Set_Char_Size(face, 0, toFixed(style.size), 72, 72) != 0 ||

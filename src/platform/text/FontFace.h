@@ -37,7 +37,7 @@ public:
     ~FontFace();
 
     /// Returns the index of the character's glyph, or 0 if the font has none.
-    uint32_t glyph(char32_t character) const;
+    uint32_t glyphIndex(char32_t character) const;
     float advance(uint32_t glyph) const;
     /// The correction of the distance between two characters, relative to the font size.
     float kerning(char32_t left, char32_t right) const;
@@ -48,7 +48,7 @@ public:
     float capHeight() const { return _capHeight; }
 
     /// `shift` moves the glyph to the right, by less than one pixel.
-    GlyphImage draw(uint32_t glyph, const GlyphStyle& style, float shift) const;
+    GlyphImage drawGlyph(uint32_t glyph, const GlyphStyle& style, float shift) const;
 
 private:
     struct Handles;

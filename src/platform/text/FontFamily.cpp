@@ -100,10 +100,10 @@ const FontFamily::CharacterInfo& FontFamily::characterInfo(char32_t character)
 FontFamily::CharacterInfo FontFamily::findCharacter(char32_t character) const
 {
     for (const FontFace* face : _faces)
-        if (const uint32_t glyph = face->glyph(character))
+        if (const uint32_t glyph = face->glyphIndex(character))
             return {face, glyph, face->advance(glyph), true};
     if (const FontFace* face = _fonts.deviceFace(character)) {
-        const uint32_t glyph = face->glyph(character);
+        const uint32_t glyph = face->glyphIndex(character);
         return {face, glyph, face->advance(glyph), true};
     }
     if (_faces.empty() || isEmoji(character))

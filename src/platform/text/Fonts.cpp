@@ -30,7 +30,7 @@ void Fonts::load(const std::filesystem::path& table)
         errors += addFamily(std::string(name), paths);
     }
     for (const auto [name, family] : (*fonts)["names"].members())
-        addName(std::string(name), family.text());
+        addAlias(std::string(name), family.text());
     if (!errors.empty())
         Missing::report("font", errors);
 }
@@ -53,9 +53,9 @@ std::string Fonts::addFamily(const std::string& name, const std::vector<std::fil
     return errors;
 }
 
-void Fonts::addName(const std::string& name, const std::string& family)
+void Fonts::addAlias(const std::string& name, const std::string& family)
 {
-    _names[name] = family;
+    _aliases[name] = family;
     ++_revision;
 }
 
@@ -74,7 +74,7 @@ const Ref<Font>& Fonts::find(std::string_view name)
 {
     if (const auto font = _bitmapFonts.find(name); font != _bitmapFonts.end())
         return font->second;
-    if (const auto other = _names.find(name); other != _names.end())
+    if (const auto other = _aliases.find(name); other != _aliases.end())
         name = other->second;
     const auto family = _families.find(name);
     return family != _families.end() ? family->second : _deviceFont;
@@ -83,7 +83,7 @@ const Ref<Font>& Fonts::find(std::string_view name)
 const FontFace* Fonts::deviceFace(char32_t character)
 {
     for (const auto& face : _deviceFaces)
-        if (face->glyph(character))
+        if (face->glyphIndex(character))
             return face.get();
     if (!_deviceFiles) {
         _deviceFiles = findDeviceFonts();
@@ -95,7 +95,7 @@ const FontFace* Fonts::deviceFace(char32_t character)
         if (!face)
             continue;
         _deviceFaces.push_back(std::move(face));
-        if (_deviceFaces.back()->glyph(character))
+        if (_deviceFaces.back()->glyphIndex(character))
             return _deviceFaces.back().get();
     }
     return nullptr;

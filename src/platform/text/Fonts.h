@@ -20,7 +20,7 @@ public:
     /// Characters are searched in the files in this order, then in the device's fonts. Returns error messages, or "".
     std::string addFamily(const std::string& name, const std::vector<std::filesystem::path>& files);
     /// Adds an alternative name for a family.
-    void addName(const std::string& name, const std::string& family);
+    void addAlias(const std::string& name, const std::string& family);
 
     /// `xml` is in the format of `BitmapFont`. Returns an error message, or "".
     std::string addBitmapFont(const std::string& name, std::string_view xml, const Ref<Texture>& texture);
@@ -39,7 +39,7 @@ private:
     std::map<std::filesystem::path, std::unique_ptr<FontFace>> _faces;
     Table _families;
     Table _bitmapFonts;
-    std::map<std::string, std::string, std::less<>> _names;
+    std::map<std::string, std::string, std::less<>> _aliases;
     Ref<Font> _deviceFont;
     /// The device's font files that were not opened yet, the preferred one last.
     std::optional<std::vector<std::filesystem::path>> _deviceFiles;

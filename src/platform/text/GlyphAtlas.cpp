@@ -119,7 +119,7 @@ GlyphAtlas::Entry GlyphAtlas::draw(const Key& key)
 {
     const Style& style = _styles[key.styleId];
     const float shift = key.subpixelStep == 0 ? 0 : static_cast<float>(key.subpixelStep) / style.subpixelSteps;
-    const GlyphImage image = key.face->draw(key.glyph, style.glyphStyle, shift);
+    const GlyphImage image = key.face->drawGlyph(key.glyph, style.glyphStyle, shift);
     _pixelsDrawn += image.opacity.size() + PIXELS_PER_GLYPH;
     if (image.opacity.empty() || std::max(image.width, image.height) > MAX_IMAGE_SIZE)
         return {};
@@ -146,7 +146,7 @@ GlyphAtlas::Page& GlyphAtlas::reserveSpace(int width, int height, int& x, int& y
         dropOldestPage();
     const auto page = std::make_shared<Page>();
     const auto reload = [cover = page->opacity] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
-    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.reload = reload});
+    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.reloadPixels = reload});
     _pages.push_back(page);
     page->reserve(width, height, x, y);
     return *page;

@@ -131,8 +131,8 @@ void TextField::updateLayout() const
     if (_pendingUpdate >= Change::LINES) {
         const bool wraps = _wraps && _autoSize != AutoSize::BOTH;
         _fittedSize = _size;
-        if (_shrinks && _autoSize == AutoSize::NONE)
-            _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, edgeWidth() / _size);
+        if (_shrinksToFit && _autoSize == AutoSize::NONE)
+            _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, outlineWidth() / _size);
         else
             _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::UNLIMITED_WIDTH, true);
         _layout.balanceLines();
@@ -141,7 +141,7 @@ void TextField::updateLayout() const
 }
 
 /// The width that outlines and glows without an offset add on each side of the text. Blurred edges don't count.
-double TextField::edgeWidth() const
+double TextField::outlineWidth() const
 {
     double width = 0;
     for (const TextEffect& effect : _effects)
@@ -230,7 +230,7 @@ void TextField::draw(Painter& painter)
         painter.snapToPixel();
     thread_local GlyphQuads sheet;
     GlyphAtlas& atlas = Fonts::current().atlas();
-    atlas.setCanPostpone(!painter.mustBeComplete(), painter.frame());
+    atlas.setCanPostpone(!painter.mustCompleteFrame(), painter.frame());
     const float pictureSize = _layoutFont->glyphSize(static_cast<float>(_fittedSize * scale), isChanging);
     if (findLetters(pictureSize, scale, sheet)) {
         _drawnGlyphSize = pictureSize;

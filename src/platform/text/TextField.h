@@ -47,12 +47,12 @@ public:
 
     Align align() const { return _align; }
     AutoSize autoSize() const { return _autoSize; }
-    bool shrinks() const { return _shrinks; }
+    bool shrinksToFit() const { return _shrinksToFit; }
     bool wraps() const { return _wraps; }
     void setAlign(Align align) { change(_align, align, Change::APPEARANCE); }
     void setVerticalAlign(VerticalAlign align) { change(_verticalAlign, align, Change::APPEARANCE); }
     void setAutoSize(AutoSize autoSize) { change(_autoSize, autoSize, Change::LINES); }
-    void setShrinks(bool shrinks) { change(_shrinks, shrinks, Change::LINES); }
+    void setShrinksToFit(bool shrinks) { change(_shrinksToFit, shrinks, Change::LINES); }
     /// If false, lines only break at "\n".
     void setWraps(bool wraps) { change(_wraps, wraps, Change::LINES); }
 
@@ -88,7 +88,7 @@ private:
     VerticalAlign _verticalAlign = VerticalAlign::CENTER;
     AutoSize _autoSize = AutoSize::NONE;
     bool _isBold = false, _isItalic = false, _isUnderlined = false, _hasKerning = true, _hasBorder = false;
-    bool _shrinks = true, _wraps = true;
+    bool _shrinksToFit = true, _wraps = true;
     std::vector<TextEffect> _effects;
 
     mutable Ref<Font> _layoutFont;
@@ -113,7 +113,7 @@ private:
         redraw();
     }
     void updateLayout() const;
-    double edgeWidth() const;
+    double outlineWidth() const;
     Point boxSize() const;
     Point linePosition(size_t line) const;
     bool isScaleChanging(double scale);

@@ -31,12 +31,12 @@ bool isWritable(char32_t character)
 TextInput::TextInput(double width, double height)
     : _width(width),
       _height(height),
-      _prompt(createField()),
+      _placeholder(createField()),
       _field(createField()),
       _selectionMark(make<Quad>(1, 1, SELECTION_COLOR)),
       _caretLine(make<Quad>(CARET_WIDTH, 1, 0x000000))
 {
-    for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_selectionMark), {_prompt}, {_field}, {_caretLine}})
+    for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_selectionMark), {_placeholder}, {_field}, {_caretLine}})
         addChild(part);
     listen(*this, TouchEvent::TOUCH, &TextInput::onTouch);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &TextInput::leaveFocus);
@@ -60,21 +60,21 @@ void TextInput::setText(std::string_view text)
 void TextInput::setFont(std::string_view font)
 {
     _field->setFont(font);
-    _prompt->setFont(font);
+    _placeholder->setFont(font);
     updateView();
 }
 
 void TextInput::setSize(double size)
 {
     _field->setSize(size);
-    _prompt->setSize(size);
+    _placeholder->setSize(size);
     updateView();
 }
 
 void TextInput::setColor(Color color)
 {
     _field->setColor(color);
-    _prompt->setColor(color);
+    _placeholder->setColor(color);
     _caretLine->setColor(color);
 }
 
@@ -218,8 +218,8 @@ void TextInput::updateView()
     if (isDisposed())
         return;
     _field->setText(text());
-    _prompt->setVisible(_text.empty());
-    for (const Ref<TextField>& line : {_field, _prompt})
+    _placeholder->setVisible(_text.empty());
+    for (const Ref<TextField>& line : {_field, _placeholder})
         line->setY((_height - line->localBounds().height) / 2);
 
     const double caret = _field->characterX(_caret), length = _field->localBounds().width;

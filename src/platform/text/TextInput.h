@@ -30,7 +30,7 @@ public:
 
     /// The text that is shown while the input is empty. It has the same font, size and colour, unless they are changed
     /// here.
-    TextField& prompt() { return *_prompt; }
+    TextField& placeholder() { return *_placeholder; }
     // These also change the prompt.
     void setFont(std::string_view font);
     void setSize(double size);
@@ -60,7 +60,7 @@ private:
     std::u32string _text;
     size_t _caret = 0;
     size_t _selectionStart = 0; // the other end of the selection; equal to `_caret` if nothing is selected
-    Ref<TextField> _prompt, _field;
+    Ref<TextField> _placeholder, _field;
     Ref<Quad> _selectionMark, _caretLine; // the background of the selected text; the caret
 
     void onFocusGained();

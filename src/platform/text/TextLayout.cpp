@@ -46,7 +46,7 @@ void TextLayout::setText(Font& font, std::string_view text, bool hasKerning)
     std::replace(characters.begin(), characters.end(), U'\t', U' ');
     _letters.clear();
     _paragraphEnds.clear();
-    _readingOrder.clear();
+    _lettersInReadingOrder.clear();
     for (size_t at = 0; at <= characters.size();) {
         const size_t end = std::min(characters.find_first_of(U"\n\r\u2028\u2029", at), characters.size());
         const size_t first = _letters.size();
@@ -65,20 +65,20 @@ void TextLayout::setText(Font& font, std::string_view text, bool hasKerning)
         at = end + (isPair ? 2 : 1);
     }
     if (std::ranges::any_of(_letters, [](const Letter& letter) { return letter.directionLevel > 0; }))
-        _readingOrder = _letters;
+        _lettersInReadingOrder = _letters;
 }
 
 void TextLayout::wrap(float width, bool breaksWords)
 {
     _lines.clear();
-    if (!_readingOrder.empty())
-        _letters = _readingOrder;
+    if (!_lettersInReadingOrder.empty())
+        _letters = _lettersInReadingOrder;
     size_t first = 0;
     for (const size_t end : _paragraphEnds) {
         wrapParagraph(first, end, width, breaksWords);
         first = end;
     }
-    if (!_readingOrder.empty())
+    if (!_lettersInReadingOrder.empty())
         for (const Line& line : _lines)
             toVisualOrder(line);
 }
@@ -122,7 +122,7 @@ void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool break
 /// Finds the smallest width that does not need more lines, by binary search.
 void TextLayout::balanceLines()
 {
-    if (_lines.size() == _paragraphEnds.size() || !_readingOrder.empty())
+    if (_lines.size() == _paragraphEnds.size() || !_lettersInReadingOrder.empty())
         return;
     std::vector<Line> best = _lines;
     float fitting = width(), tooNarrow = fitting / 2;

@@ -33,9 +33,9 @@ public:
     float height() const { return static_cast<float>(_lines.size()) * LINE_HEIGHT; }
 
 private:
-    std::vector<Letter> _letters;       // from left to right within each line
-    std::vector<Letter> _readingOrder;  // in reading order; empty if the whole text is read from left to right
-    std::vector<size_t> _paragraphEnds; // index behind the last letter of each paragraph
+    std::vector<Letter> _letters;               // from left to right within each line
+    std::vector<Letter> _lettersInReadingOrder; // in reading order; empty if the whole text is read from left to right
+    std::vector<size_t> _paragraphEnds;         // index behind the last letter of each paragraph
     std::vector<Line> _lines;
 
     void wrapParagraph(size_t first, size_t end, float width, bool breaksWords);

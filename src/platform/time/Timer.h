@@ -11,7 +11,7 @@ using namespace std::chrono_literals; // for durations such as `300ms`
 /// continues if its handle is destroyed.
 class Timer {
 public:
-    static constexpr int LARGEST_LIMIT = 1'000'000'000;
+    static constexpr int MAX_TICK_LIMIT = 1'000'000'000;
 
     Timer();
     Timer(const Timer& other);
@@ -32,8 +32,8 @@ public:
     /// The number of ticks so far, including the current one.
     int count() const;
     /// The timer stops when its count reaches the limit; 0 means never. The limit can be set at any time.
-    int limit() const;
-    void setLimit(int ticks);
+    int tickLimit() const;
+    void setTickLimit(int ticks);
 
 private:
     friend class Timers;

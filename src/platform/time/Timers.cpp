@@ -129,16 +129,16 @@ int Timer::count() const
     return _state ? _state->count : 0;
 }
 
-int Timer::limit() const
+int Timer::tickLimit() const
 {
     return _state ? _state->limit : 0;
 }
 
-void Timer::setLimit(int ticks)
+void Timer::setTickLimit(int ticks)
 {
     if (!_state)
         return;
-    _state->limit = std::clamp(ticks, 0, LARGEST_LIMIT);
+    _state->limit = std::clamp(ticks, 0, MAX_TICK_LIMIT);
     if (_state->isAtLimit())
         stop();
 }

@@ -88,8 +88,8 @@ void ScrollContainer::onTouch(const TouchEvent& event)
     if (!touch)
         _isDragging = false;
     else if (touch->phase == Touch::Phase::BEGAN) {
-        _glide.stop();
-        _pressPosition = inDirection(touch->positionIn(*this));
+        _glideTween.stop();
+        _pressPosition = scrollCoordinate(touch->positionIn(*this));
     } else if (touch->phase == Touch::Phase::MOVED)
         drag(*touch);
     else if (touch->phase == Touch::Phase::ENDED)
@@ -98,28 +98,29 @@ void ScrollContainer::onTouch(const TouchEvent& event)
 
 void ScrollContainer::drag(const Touch& touch)
 {
-    const double place = inDirection(touch.positionIn(*this));
+    const double place = scrollCoordinate(touch.positionIn(*this));
     if (!_isDragging) {
-        if (std::abs(place - _pressPosition) < MIN_DRAG || maxScroll() == 0)
+        if (std::abs(place - _pressPosition) < MIN_DRAG_DISTANCE || maxScroll() == 0)
             return;
         _isDragging = true;
-        return Touches::current().claim(touch.id, *this);
+        return Touches::current().claimTouch(touch.id, *this);
     }
-    setScroll(_scroll + inDirection(touch.previousPositionIn(*this)) - place);
+    setScroll(_scroll + scrollCoordinate(touch.previousPositionIn(*this)) - place);
 }
 
 void ScrollContainer::release(const Touch& touch)
 {
-    const double speed = inDirection(touch.speedIn(*this));
+    const double speed = scrollCoordinate(touch.speedIn(*this));
     if (!std::exchange(_isDragging, false) || std::abs(speed) < 1)
         return;
     const double target = std::clamp(_scroll - GLIDE_FACTOR * speed, 0.0, maxScroll());
-    _glide = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_TIME, target, Ease::cubicOut);
+    _glideTween =
+        tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_TIME, target, Ease::cubicOut);
 }
 
 void ScrollContainer::onWheel(const WheelEvent& event)
 {
-    const DisplayObject* const under = stage() ? stage()->hitTest(event.place) : nullptr;
+    const DisplayObject* const under = stage() ? stage()->hitTest(event.position) : nullptr;
     if (under && under->isInside(*this))
         setScroll(_scroll - event.delta * WHEEL_STEP);
 }

@@ -16,7 +16,7 @@ public:
         static constexpr EventType<Event> SCROLL{"scroll"};
     };
 
-    static constexpr double MIN_DRAG = 17; // stage units; a finger that moves less is a tap
+    static constexpr double MIN_DRAG_DISTANCE = 17; // stage units; a finger that moves less is a tap
 
     ScrollContainer(double width, double height, Direction direction = Direction::VERTICAL);
 
@@ -47,9 +47,9 @@ private:
     double _scroll = 0;
     bool _isDragging = false;
     double _pressPosition = 0;
-    Tween _glide;
+    Tween _glideTween;
 
-    double inDirection(Point point) const { return _direction == Direction::VERTICAL ? point.y : point.x; }
+    double scrollCoordinate(Point point) const { return _direction == Direction::VERTICAL ? point.y : point.x; }
     void onTouch(const TouchEvent& event);
     void drag(const Touch& touch);
     void release(const Touch& touch);

@@ -38,11 +38,11 @@ void Touches::cancel(int id)
 }
 void Touches::hover(Point place)
 {
-    _inputs.push_back({Kind::HOVER, POINTER, place});
+    _inputs.push_back({Kind::HOVER, POINTER_ID, place});
 }
-void Touches::pointerLeft()
+void Touches::onPointerLeave()
 {
-    cancel(POINTER);
+    cancel(POINTER_ID);
 }
 
 void Touches::cancelAll()
@@ -52,8 +52,8 @@ void Touches::cancelAll()
         cancel(touch.id);
 }
 
-/// Input of several fingers within `MERGE_TIME` is sent as one event. Several moves of one finger within that time count as
-/// one; any other second input of the same finger starts a new event.
+/// Input of several fingers within `MERGE_TIME` is sent as one event. Several moves of one finger within that time
+/// count as one; any other second input of the same finger starts a new event.
 void Touches::update()
 {
     const std::vector<Input> reports = std::exchange(_inputs, {});
@@ -141,7 +141,7 @@ void Touches::notify(const std::vector<Ref<DisplayObject>>& told)
         object->send(TouchEvent::TOUCH, {touches});
 }
 
-void Touches::claim(int id, DisplayObject& object)
+void Touches::claimTouch(int id, DisplayObject& object)
 {
     const auto touch = find(id);
     if (touch == _touches.end())
@@ -151,7 +151,7 @@ void Touches::claim(int id, DisplayObject& object)
         removeFromPath(*touch, claimant);
 }
 
-void Touches::release(const DisplayObject& object)
+void Touches::releaseTouches(const DisplayObject& object)
 {
     for (const Touch& each : std::vector(_touches)) {
         const auto touch = find(each.id); // a listener may have ended the touch

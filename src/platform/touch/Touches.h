@@ -20,17 +20,17 @@ public:
     void cancelAll();
     /// The mouse has moved without a pressed button.
     void hover(Point place);
-    void pointerLeft();
+    void onPointerLeave();
 
     /// Sends the events for all input since the last call.
     void update();
 
     /// Passes the touch to `object`, one of the parents of its target, for example a list that begins to scroll. The
     /// target and the parents in between get an event without the touch.
-    void claim(int id, DisplayObject& object);
+    void claimTouch(int id, DisplayObject& object);
     /// Takes all touches away from the object and its children, which get an event without them. The object's parents
     /// keep the touches.
-    void release(const DisplayObject& object);
+    void releaseTouches(const DisplayObject& object);
 
     const std::vector<Touch>& touches() const { return _touches; }
 
@@ -42,7 +42,7 @@ private:
         Point place;
         double time = 0;
     };
-    static constexpr int POINTER = -1;
+    static constexpr int POINTER_ID = -1;
 
     Stage& _stage;
     std::vector<Input> _inputs;

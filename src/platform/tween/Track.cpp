@@ -10,11 +10,11 @@ int64_t Track::microseconds(double seconds)
     return seconds > 0 ? std::llround(std::min(seconds, 1e9) * 1e6) : 0;
 }
 
-int64_t Track::total() const
+int64_t Track::totalDuration() const
 {
-    if (repeats < 0 || duration >= ENDLESS)
+    if (repeatCount < 0 || duration >= ENDLESS)
         return ENDLESS;
-    return std::min(ENDLESS, duration + repeats * (duration + gap));
+    return std::min(ENDLESS, duration + repeatCount * (duration + gap));
 }
 
 void Track::delay(int64_t time)
@@ -43,8 +43,8 @@ void Track::finish()
 {
     if (!isPending())
         return;
-    repeats = std::max(repeats, 0); // an endless tween ends after its first repetition
-    moveTo(total());
+    repeatCount = std::max(repeatCount, 0); // an endless tween ends after its first repetition
+    moveTo(totalDuration());
 }
 
 void Track::stop()
@@ -63,7 +63,7 @@ void Track::rewind()
 void Track::moveTo(int64_t time)
 {
     const Ref<Track> kept = this; // a callback may destroy the last handle of this track
-    _time = std::clamp<int64_t>(time, 0, total());
+    _time = std::clamp<int64_t>(time, 0, totalDuration());
     if (!_hasBegun) {
         _hasBegun = true;
         begin();
@@ -82,8 +82,8 @@ void Track::moveTo(int64_t time)
 void Track::applyTime()
 {
     int64_t pass = 0;
-    if (repeats != 0 && duration + gap > 0)
-        pass = repeats < 0 ? _time / (duration + gap) : std::min<int64_t>(_time / (duration + gap), repeats);
+    if (repeatCount != 0 && duration + gap > 0)
+        pass = repeatCount < 0 ? _time / (duration + gap) : std::min<int64_t>(_time / (duration + gap), repeatCount);
     const int64_t time = std::min(_time - pass * (duration + gap), duration);
     if (pass > std::exchange(_repetition, pass)) {
         onRepeat();
@@ -117,7 +117,7 @@ void TimelineTrack::add(Ref<Track> track, int64_t offset)
     offset = std::max<int64_t>(0, offset - track->_time);
     track->_time = 0;
     track->_isInTimeline = true;
-    duration = std::min(ENDLESS, std::max(duration, offset + track->total()));
+    duration = std::min(ENDLESS, std::max(duration, offset + track->totalDuration()));
     const auto after = std::ranges::upper_bound(_items, offset, {}, &Item::offset);
     _items.insert(after, {offset, std::move(track)});
 }

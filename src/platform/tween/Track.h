@@ -20,19 +20,19 @@ public:
     Owner& owner;         // the owner of the callbacks
     int64_t duration = 0; // the duration of one repetition
     int64_t gap = 0;      // the pause between two repetitions
-    int repeats = 0;      // how often it plays again; negative: forever
+    int repeatCount = 0;  // how often it plays again; negative: forever
     bool isReturning = false;
     std::function<void()> atStart, atStep, atEnd;
     bool isInstant = false; // the duration is 0, so it has ended before its callbacks could be set
 
-    int64_t total() const;
+    int64_t totalDuration() const;
     int64_t time() const { return _time; } // negative during the delay before the start
     bool hasBegun() const { return _hasBegun; }
     bool isPaused() const { return _isPaused; }
     /// The track was stopped, or its owner or target no longer exists.
     virtual bool hasEnded() const { return _isStopped || _ownerLife.hasEnded(); }
     /// The track has not ended yet.
-    bool isPending() const { return !hasEnded() && (!_hasBegun || _time < total()); }
+    bool isPending() const { return !hasEnded() && (!_hasBegun || _time < totalDuration()); }
     bool isRunning() const { return _hasBegun && !_isPaused && isPending(); }
     bool isInTimeline() const { return _isInTimeline; } // a timeline advances this track
 

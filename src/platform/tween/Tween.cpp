@@ -25,16 +25,16 @@ double Tween::progress() const
 {
     if (!_track || !_track->hasBegun())
         return 0;
-    const int64_t total = _track->total();
+    const int64_t total = _track->totalDuration();
     return total > 0 ? static_cast<double>(_track->time()) / static_cast<double>(total) : 1;
 }
 
 void Tween::setProgress(double progress)
 {
-    if (!_track || _track->hasEnded() || _track->total() >= Track::ENDLESS || std::isnan(progress))
+    if (!_track || _track->hasEnded() || _track->totalDuration() >= Track::ENDLESS || std::isnan(progress))
         return;
     const Ref<Track> track = _track;
-    track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->total())));
+    track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->totalDuration())));
     if (!track->isPaused()) // continues also if the tween had ended
         track->play();
 }

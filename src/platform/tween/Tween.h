@@ -28,7 +28,7 @@ public:
     Self& repeat(int times, double pause = 0)
     {
         if (_track)
-            _track->repeats = times, _track->gap = Track::microseconds(pause);
+            _track->repeatCount = times, _track->gap = Track::microseconds(pause);
         return self();
     }
 

@@ -10,7 +10,7 @@ namespace {
 
 using D = DisplayObject;
 
-struct Named {
+struct PropertyMapping {
     std::optional<double> DisplayValues::*value;
     const Property* property;
 };
@@ -21,7 +21,7 @@ constexpr const Property* OF = &PropertyOf<READ, WRITE>::VALUE;
 constexpr const Property* X = OF<&D::x, &D::setX>;
 constexpr const Property* Y = OF<&D::y, &D::setY>;
 
-constexpr Named NAMED[] = {
+constexpr PropertyMapping PROPERTY_MAPPINGS[] = {
     {&DisplayValues::pivotX, OF<&D::pivotX, &D::setPivotX>},
     {&DisplayValues::pivotY, OF<&D::pivotY, &D::setPivotY>},
     {&DisplayValues::width, OF<&D::width, &D::setWidth>},
@@ -38,14 +38,14 @@ constexpr Named NAMED[] = {
 
 /// Calls a function for each value that is set. For a path these are the x and y of its end.
 template <class F>
-void each(const DisplayValues& values, F function)
+void forEachProperty(const DisplayValues& values, F function)
 {
     const bool isOnPath = !values.path.isEmpty();
     if (isOnPath || values.x)
         function(*X, isOnPath ? values.path.end().x : *values.x);
     if (isOnPath || values.y)
         function(*Y, isOnPath ? values.path.end().y : *values.y);
-    for (const Named& named : NAMED)
+    for (const PropertyMapping& named : PROPERTY_MAPPINGS)
         if (const auto& value = values.*named.value; value && !std::isnan(*value))
             function(*named.property, *value);
 }
@@ -91,7 +91,7 @@ void TweenTrack::setValues(const DisplayValues& values)
 {
     if (!values.path.isEmpty())
         _path = std::make_unique<Path>(values.path);
-    each(values, [this](const Property& property, double to) { add(property, to); });
+    forEachProperty(values, [this](const Property& property, double to) { add(property, to); });
 }
 
 void TweenTrack::setValuesFrom(const DisplayValues& values)
@@ -101,7 +101,8 @@ void TweenTrack::setValuesFrom(const DisplayValues& values)
         _path->setStart({X->read(_object, 0), Y->read(_object, 0)});
         _isPathReversed = true;
     }
-    each(values, [this](const Property& property, double from) { addFrom(property, from, property.read(_object, 0)); });
+    forEachProperty(
+        values, [this](const Property& property, double from) { addFrom(property, from, property.read(_object, 0)); });
     for (const Channel& channel : _channels)
         channel.property->write(_object, 0, channel.from);
 }
@@ -156,18 +157,18 @@ bool TweenTrack::isSameNumber(const Channel& mine, const TweenTrack& other, cons
 void TweenTrack::onStarted()
 {
     if (!isInstant)
-        replaceOthers();
+        replaceOtherTweens();
 }
 
-void TweenTrack::replaceOthers()
+void TweenTrack::replaceOtherTweens()
 {
     for (const Ref<TweenTrack>& other : Tweens::current().tweensOf(_key))
-        if (other != this && other->isRunning() && other->releaseTo(*this) && !other->isInTimeline())
+        if (other != this && other->isRunning() && other->markReplacedChannels(*this) && !other->isInTimeline())
             other->stop();
 }
 
 /// Stops changing the numbers that the newer tween changes, too. Returns true if none is left.
-bool TweenTrack::releaseTo(const TweenTrack& newer)
+bool TweenTrack::markReplacedChannels(const TweenTrack& newer)
 {
     for (Channel& mine : _channels)
         for (const Channel& its : newer._channels)

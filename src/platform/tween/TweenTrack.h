@@ -32,7 +32,7 @@ public:
     /// Restores the target's values from before the start.
     void rewind() override;
     /// Stops other tweens from changing the same numbers.
-    void replaceOthers();
+    void replaceOtherTweens();
 
 protected:
     void begin() override;
@@ -59,5 +59,5 @@ private:
     bool _isPathReversed = false;
 
     bool isSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const;
-    bool releaseTo(const TweenTrack& newer);
+    bool markReplacedChannels(const TweenTrack& newer);
 };

@@ -25,17 +25,17 @@ void Tweens::update()
         if (track->_hasBegun)
             track->moveTo(track->_time + step);
         else if ((track->_time += step) >= 0)
-            _due.push_back({track->_time, i, track});
+            _dueTracks.push_back({track->_time, i, track});
     }
-    std::ranges::sort(_due, [](const Due& a, const Due& b) {
+    std::ranges::sort(_dueTracks, [](const Due& a, const Due& b) {
         return a.overdue != b.overdue ? a.overdue > b.overdue : a.age < b.age;
     });
-    for (size_t i = 0; i < _due.size(); ++i) {
+    for (size_t i = 0; i < _dueTracks.size(); ++i) {
         finishInstantTweens();
-        if (Track& track = *_due[i].track; !track.isPaused() && !track.isInTimeline() && track.isPending())
+        if (Track& track = *_dueTracks[i].track; !track.isPaused() && !track.isInTimeline() && track.isPending())
             track.moveTo(track._time);
     }
-    _due.clear();
+    _dueTracks.clear();
     removeEnded();
 }
 
@@ -43,11 +43,11 @@ void Tweens::update()
 /// because `after` may have delayed it in the meantime.
 void Tweens::finishInstantTweens()
 {
-    if (_instant.empty())
+    if (_instantTweens.empty())
         return;
-    for (const auto& track : std::exchange(_instant, {}))
+    for (const auto& track : std::exchange(_instantTweens, {}))
         if (track->hasBegun() && !track->isInTimeline())
-            track->replaceOthers();
+            track->replaceOtherTweens();
 }
 
 /// Removes tracks that have ended. Their callbacks are destroyed last, since that may start and stop other tracks.
@@ -102,7 +102,7 @@ Tween Tweens::start(Ref<TweenTrack> track)
     } else if (!track->hasEnded()) {
         track->isInstant = true;
         track->moveTo(0);
-        _instant.push_back(track);
+        _instantTweens.push_back(track);
     }
     return Tween(track);
 }
@@ -206,7 +206,7 @@ bool Tweens::isPending(const Owner& owner, Method method) const
 
 bool Tweens::isMoving(const Owner& target) const
 {
-    const auto [first, last] = _byTarget.equal_range(&target);
+    const auto [first, last] = _tweensByTarget.equal_range(&target);
     return std::any_of(first, last, [](const auto& entry) { return entry.second->isRunning(); });
 }
 
@@ -218,21 +218,21 @@ void Tweens::stop(const Owner& target)
 
 void Tweens::registerTrack(TweenTrack& track)
 {
-    _byTarget.emplace(track.key(), &track);
+    _tweensByTarget.emplace(track.key(), &track);
 }
 
 void Tweens::unregisterTrack(TweenTrack& track)
 {
-    const auto [first, last] = _byTarget.equal_range(track.key());
+    const auto [first, last] = _tweensByTarget.equal_range(track.key());
     const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == &track; });
     if (found != last)
-        _byTarget.erase(found);
+        _tweensByTarget.erase(found);
 }
 
 std::vector<Ref<TweenTrack>> Tweens::tweensOf(const void* target) const
 {
     std::vector<Ref<TweenTrack>> all;
-    const auto [first, last] = _byTarget.equal_range(target);
+    const auto [first, last] = _tweensByTarget.equal_range(target);
     std::for_each(first, last, [&](const auto& entry) { all.emplace_back(entry.second); });
     return all;
 }

@@ -50,14 +50,14 @@ private:
 
     std::vector<Ref<Track>> _tracks;
     /// Tweens without a duration that were made since the last `finishInstantTweens`.
-    std::vector<Ref<TweenTrack>> _instant;
-    std::unordered_multimap<const void*, TweenTrack*> _byTarget;
+    std::vector<Ref<TweenTrack>> _instantTweens;
+    std::unordered_multimap<const void*, TweenTrack*> _tweensByTarget;
     struct Due {
         int64_t overdue; // microseconds since the time at which the track was due
         size_t age;
         Ref<Track> track;
     };
-    std::vector<Due> _due;
+    std::vector<Due> _dueTracks;
     int64_t _lastUpdate;
     bool _isPaused = false;
 

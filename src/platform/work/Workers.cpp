@@ -23,7 +23,7 @@ void Workers::add(std::unique_ptr<Job> job)
         return;
     {
         const std::lock_guard lock(_mutex);
-        _waiting.push_back(job.get());
+        _waitingJobs.push_back(job.get());
     }
     _jobs.push_back(std::move(job));
     _jobAdded.notify_one();
@@ -44,11 +44,11 @@ void Workers::runJobs()
 {
     std::unique_lock lock(_mutex);
     while (true) {
-        _jobAdded.wait(lock, [this] { return _isEnding || !_waiting.empty(); });
+        _jobAdded.wait(lock, [this] { return _isEnding || !_waitingJobs.empty(); });
         if (_isEnding)
             return;
-        Job* job = _waiting.front();
-        _waiting.pop_front();
+        Job* job = _waitingJobs.front();
+        _waitingJobs.pop_front();
         lock.unlock();
         job->work();
         job->isDone = true; // the main thread may destroy the job from now on

@@ -81,8 +81,8 @@ private:
 
     std::deque<std::unique_ptr<Job>> _jobs; // only used by the main thread, which also destroys the jobs
 
-    std::mutex _mutex; // guards `_waiting` and `_isEnding`
-    std::deque<Job*> _waiting;
+    std::mutex _mutex; // guards `_waitingJobs` and `_isEnding`
+    std::deque<Job*> _waitingJobs;
     bool _isEnding = false;
 
     std::condition_variable _jobAdded;

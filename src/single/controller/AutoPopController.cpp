@@ -40,7 +40,7 @@
 #include <algorithm>
 #include <ctime>
 
-static const DataReaders::Player player{
+static const DataReaders::PlayerReader player{
     DataReaders::OFFERS, [](const Value& answer) { AutoPopController::current().setRules(answer["autoPop"]); }};
 
 namespace {
@@ -55,7 +55,7 @@ constexpr int FIRST_UNREPORTED_STAGE = 30007;
 /// These rules ignore the levels that the server sets for them.
 constexpr std::string_view RULES_WITHOUT_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// In the player record: the highest level that was won, and the rules that were checked since.
-constexpr const char* LAST_VICTORY = "lastVictory";
+constexpr const char* CHECKS_SINCE_VICTORY_KEY = "lastVictory";
 
 bool hasWonNoLevel()
 {
@@ -127,7 +127,7 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
     if (!isWon(game) || game.mode != GameModel::NORMAL_MODE || GameModel::current().lastResult.wasLevelPassed)
         return;
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set(LAST_VICTORY, Value::record({{"levelNo", game.levelNo}}));
+    storage.getUserData().set(CHECKS_SINCE_VICTORY_KEY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
     if (!FriendsModel::current().getLevelFriends(game.levelNo).empty())
         _dispatcher.send(UserEvent::RECORD_OUTDATED); // the friends at this level may have moved on since
@@ -234,7 +234,8 @@ void AutoPopController::repeatLaunchOffers()
         _isAfterLaunch = true;
         _rulesCheckedAtLaunch.clear();
         addOffers();
-        addIf([] { return !TreasuresModel::current().zonesWithFullTreasure().empty(); }, MapEvent::CHECK_AWARD_CHEST);
+        queueEventIf([] { return !TreasuresModel::current().zonesWithFullTreasure().empty(); },
+                     MapEvent::CHECK_AWARD_CHEST);
         runQueue();
     });
 }
@@ -254,7 +255,7 @@ void AutoPopController::showAutoPopElementsForce()
 {
     if (!_gameEnd && !hasUnopenedParcel() && !unopenedChest())
         // the game was closed before the player's time with unlimited lives had flown to the bar of lives
-        LivesModel::current().startEarnedTime();
+        LivesModel::current().startEarnedUnlimitedLives();
     if (_gameEnd && !LevelsModel::isPoi(_gameEnd->levelNo) && _gameEnd->levelNo == LevelsModel::current().maxLevel())
         _dispatcher.send(MapEvent::CHECK_NEW_STORY, {_gameEnd->levelNo});
 }
@@ -286,8 +287,8 @@ void AutoPopController::showAutoPopElements()
         else
             addMissedTutorials();
         if (!game && GameModel::current().lastResult.gateUnlockedNo == -1)
-            add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
-        add(MapEvent::CHECK_AWARD_CHEST);
+            queueEvent(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
+        queueEvent(MapEvent::CHECK_AWARD_CHEST);
     }
     // if items still have to fly, the map needs the data until they have landed
     if (game && !game->showFlyingItemsPanel)
@@ -305,9 +306,9 @@ void AutoPopController::addFirstVictory()
 {
     StorageManager::current().clearOpenedChests();
     FunnelController::funnelLevelNo = 1;
-    add(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
-    add(MapEvent::MAP_CHARACTER, {1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE});
-    add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
+    queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
+    queueEvent(MapEvent::MAP_CHARACTER, {1, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_END});
+    queueEvent(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
 }
 
 /// After an endless level, the guide moves on and the next level starts by itself. After a lost level, or the last
@@ -317,20 +318,20 @@ void AutoPopController::addEndlessLevelEnd(const GameEndVO& game)
     const int levelNo = UserModel::current().maxCompletedLevel();
     const bool staysHere = !game.completed || game.isLastLevel;
     if (staysHere)
-        add(DialogueEvent::CHARGE, {.levelNo = levelNo, .isEgl = true, .isCompleted = game.completed});
-    add(MapEvent::MAP_CHARACTER,
-        {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
-         MapCharacterInit::AT_ONCE});
+        queueEvent(DialogueEvent::CHARGE, {.levelNo = levelNo, .isEgl = true, .isCompleted = game.completed});
+    queueEvent(MapEvent::MAP_CHARACTER,
+               {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
+                MapCharacterInit::CALLBACK_AT_ONCE});
     addDailyPanels();
-    add(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
+    queueEvent(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
 
 void AutoPopController::addLiveOpLevelEnd(const GameEndVO& game)
 {
-    add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
-    add(MapEvent::LIVE_OPS_MAP_CHARACTER,
-        {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::WHEN_DONE});
-    add(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
+    queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
+    queueEvent(MapEvent::LIVE_OPS_MAP_CHARACTER,
+               {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::CALLBACK_AT_END});
+    queueEvent(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
 void AutoPopController::addLevelEnd(const GameEndVO& game)
@@ -339,29 +340,30 @@ void AutoPopController::addLevelEnd(const GameEndVO& game)
     const std::string mode = levels.getMode(game.levelNo);
     const bool isNormal = mode == LevelVO::NORMAL;
     const Value config = Context::config();
-    add(MapEvent::MAP_CHARACTER,
-        {DialoguesModel::current().currentLevel, isWon(game), MapCharacterInit::STOP, MapCharacterInit::AT_ONCE});
+    queueEvent(MapEvent::MAP_CHARACTER, {DialoguesModel::current().currentLevel, isWon(game), MapCharacterInit::STOP,
+                                         MapCharacterInit::CALLBACK_AT_ONCE});
     if (game.showChestPanel)
-        add(isNormal ? OpenPanelEvent::CHESTS_PANEL : OpenPanelEvent::CHESTS_POI_PANEL, {.initObj = game});
+        queueEvent(isNormal ? OpenPanelEvent::CHESTS_PANEL : OpenPanelEvent::CHESTS_POI_PANEL, {.initObj = game});
     else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].integer())
-        add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
+        queueEvent(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
     FunnelController::funnelPoiNo =
         isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_STAGE ? levels.getPoiLevel(game.levelNo) : 0;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed)
-        add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
-    add(MapEvent::MAP_CHARACTER, {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE});
+        queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
+    queueEvent(MapEvent::MAP_CHARACTER,
+               {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::CALLBACK_AT_ONCE});
     if (game.showFlyingItemsPanel)
-        add(MapEvent::SHOW_COLLECTED_ITEM);
+        queueEvent(MapEvent::SHOW_COLLECTED_ITEM);
 }
 
 /// Adds tutorials that belong to the end of a level but were not shown there, because the game was closed first.
 void AutoPopController::addMissedTutorials()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
-    add(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
+    queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
     constexpr const char* HOUSE = "flewToPoi";
     constexpr int FIRST_LEVEL = 2; // the first level after which a house can be opened
     _queue.push_back(
@@ -377,29 +379,29 @@ void AutoPopController::addUnseenRewards()
                           _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
                                            {.initObj = {MapMerchantModel::unopenedLevel()}});
                       }});
-    add(MapEvent::CHECK_NEW_STORY);
+    queueEvent(MapEvent::CHECK_NEW_STORY);
 }
 
 /// Each offer has a rule from the server that limits how often it is shown.
 void AutoPopController::addOffers()
 {
     const UserModel& user = UserModel::current();
-    addIf(
+    queueEventIf(
         [this, &user] {
             return Context::isRegisteredGuest() && user.maxCompletedLevel() >= WELCOME_MIN_LEVEL &&
                    canShowOffer("welcomePanel");
         },
         OpenPanelEvent::WELCOME_PANEL);
     for (const char* rule : {"specialOffer", "subscription"})
-        addIf([this, rule, game = _gameEnd] { return canOfferSubscription(rule, game); },
-              OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
-    addIf(
+        queueEventIf([this, rule, game = _gameEnd] { return canOfferSubscription(rule, game); },
+                     OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
+    queueEventIf(
         [this] {
             return !hasWonNoLevel() && canShowOffer("coinsPanel") &&
                    ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE);
         },
         OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
-    addIf(
+    queueEventIf(
         [this, &user, hasPlayed = _gameEnd && _gameEnd->levelNo > 1] {
             const int won = user.maxCompletedLevel();
             // the level may have been won before a restart
@@ -409,14 +411,14 @@ void AutoPopController::addOffers()
         OpenPanelEvent::RATE_PANEL);
     if (_gameEnd)
         addPassedFriend(*_gameEnd);
-    addIf(
+    queueEventIf(
         [this, &user] {
             return user.maxCompletedLevel() >= FRIENDS_MIN_LEVEL && FriendsModel::current().areFriendsForLives() &&
                    canShowOffer("sendLives", true);
         },
         OpenPanelEvent::SEND_LIVES_PANEL);
-    addIf([this] { return isFirstCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
-          ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    queueEventIf([this] { return isFirstCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
+                 ProductEvent::PROGRESSIVE_SALE_ENABLE);
     addDailyPanels();
 }
 
@@ -424,16 +426,16 @@ void AutoPopController::addOffers()
 /// events.
 void AutoPopController::addDailyPanels()
 {
-    addIf([] { return SubscriptionModel::current().showAwarding; }, MapEvent::CHECK_SUBSCRIPTION_AWARD);
-    addIf(
+    queueEventIf([] { return SubscriptionModel::current().showAwarding; }, MapEvent::CHECK_SUBSCRIPTION_AWARD);
+    queueEventIf(
         [this] {
             return !hasWonNoLevel() && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
                    !TutorialsModel::isTutorialDisplayed() && canShowOffer("dailyBonus");
         },
         OpenPanelEvent::DAILY_BONUS_PANEL);
-    addIf([] { return !hasWonNoLevel() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
-          // not due if the merchant's last parcel has already led to this panel
-          OpenPanelEvent::MAP_MERCHANT_WIN);
+    queueEventIf([] { return !hasWonNoLevel() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
+                 // not due if the merchant's last parcel has already led to this panel
+                 OpenPanelEvent::MAP_MERCHANT_WIN);
     _queue.push_back({[] { return !hasWonNoLevel(); }, [this] { addLiveOps(); }});
 }
 
@@ -470,9 +472,9 @@ void AutoPopController::addCrossPromotion()
         return !hasWonNoLevel() && LivesModel::current().fullLives() == 0 &&
                CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::OUT_OF_LIVES_SLOT);
     };
-    addIf(isWaiting, OpenPanelEvent::CROSS_PROMOTION_PANEL,
-          {.initObj = {.slot = CrossPromotionModel::OUT_OF_LIVES_SLOT}});
-    addIf(
+    queueEventIf(isWaiting, OpenPanelEvent::CROSS_PROMOTION_PANEL,
+                 {.initObj = {.slot = CrossPromotionModel::OUT_OF_LIVES_SLOT}});
+    queueEventIf(
         [this, isWaiting] {
             return !hasWonNoLevel() && !isWaiting() &&
                    CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::MORE_GAMES_SLOT) &&
@@ -508,14 +510,15 @@ void AutoPopController::addGuideFlight(const GameEndVO& game)
     addCrossPromotion();
     const GameModel& model = GameModel::current();
     if (!hasWonNoLevel() && model.gameSessionsCounter > 0)
-        add(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
+        queueEvent(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
     if (isWon(game) && !model.lastResult.wasLevelPassed) {
         const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
-        add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
-        add(MapEvent::MAP_CHARACTER, {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
+        queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
+        queueEvent(MapEvent::MAP_CHARACTER,
+                   {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ONCE});
     }
-    add(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
-    add(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
+    queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
+    queueEvent(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
 }
 
 // ---- rules for offers
@@ -538,7 +541,7 @@ bool AutoPopController::canShowOffer(const std::string& name, bool needsLogin)
     const auto rule = _rules.find(name);
     if (rule == _rules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
         return false;
-    return isDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstToday(name));
+    return isDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstCheckToday(name));
 }
 
 bool AutoPopController::isDue(const std::string& name, const Rule& rule)
@@ -546,7 +549,7 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
     const bool isNewLevel =
-        !std::ranges::count(RULES_WITHOUT_LEVELS, name) && rule.isForLevel(completed) && isFirstSinceVictory(name);
+        !std::ranges::count(RULES_WITHOUT_LEVELS, name) && rule.isForLevel(completed) && isFirstCheckSinceVictory(name);
     if (rule.showAtLaunch) {
         const bool isLaunch = isFirstCheckAtLaunch(name) && isLucky();
         return isNewLevel ? isLucky() : isLaunch;
@@ -560,10 +563,10 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
 }
 
 /// Returns true once for each rule after the player has won a new highest level on this device.
-bool AutoPopController::isFirstSinceVictory(const std::string& name)
+bool AutoPopController::isFirstCheckSinceVictory(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();
-    const Value victory = storage.getUserData()[LAST_VICTORY];
+    const Value victory = storage.getUserData()[CHECKS_SINCE_VICTORY_KEY];
     if (victory["levelNo"].integer() != UserModel::current().maxCompletedLevel() || victory[name])
         return false;
     victory.set(name, true);
@@ -571,7 +574,7 @@ bool AutoPopController::isFirstSinceVictory(const std::string& name)
     return true;
 }
 
-bool AutoPopController::isFirstToday(const std::string& name)
+bool AutoPopController::isFirstCheckToday(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();
     const Value record = storage.getUserData();

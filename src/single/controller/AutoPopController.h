@@ -100,12 +100,12 @@ private:
     std::set<std::string> _rulesCheckedAtLaunch;
 
     template <class E>
-    void add(EventType<E> type, E event = {})
+    void queueEvent(EventType<E> type, E event = {})
     {
-        addIf([] { return true; }, type, event);
+        queueEventIf([] { return true; }, type, event);
     }
     template <class E>
-    void addIf(std::function<bool()> isDue, EventType<E> type, E event = {})
+    void queueEventIf(std::function<bool()> isDue, EventType<E> type, E event = {})
     {
         _queue.push_back({std::move(isDue), [this, type, event] { _dispatcher.send(type, event); }});
     }
@@ -130,6 +130,6 @@ private:
     bool canOfferSubscription(const std::string& rule, const std::optional<GameEndVO>& game);
     bool isFirstCheckAtLaunch(const std::string& name);
     bool isDue(const std::string& name, const Rule& rule);
-    static bool isFirstSinceVictory(const std::string& name);
-    static bool isFirstToday(const std::string& name);
+    static bool isFirstCheckSinceVictory(const std::string& name);
+    static bool isFirstCheckToday(const std::string& name);
 };

@@ -115,7 +115,7 @@ void CallsMap::saveUserData(const LevelResult& result)
     queueCall("single/saveUserData", {{"levelNo", result.levelNo},
                                       {"score", result.score},
                                       {"stars", result.stars},
-                                      {"fails", result.isFails},
+                                      {"fails", result.isLost},
                                       {"fuuu", result.isFuuu},
                                       {"boosters_used", result.boosters_used},
                                       {"difficulty", result.difficulty},

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int REPORTED_SCORE = 5'000, POI_TIME = 300;
+constexpr int REPORTED_SCORE = 5'000, REPORTED_POI_SECONDS = 300;
 
 } // namespace
 
@@ -62,7 +62,7 @@ void CheatController::completePoi(const LevelVO& poi)
     if (user.isLevelFinished(poi.number))
         return;
     PoiTimeVO& time = CustomDataModel::current().getPoiTime(poi.level);
-    time.time = POI_TIME;
+    time.time = REPORTED_POI_SECONDS;
     time.entries = 0;
     if (!ItemsModel::current().hasGotForLevel(ItemsModel::KEY, poi.level)) {
         addItem(ItemsModel::KEY, poi.level);
@@ -80,7 +80,7 @@ void CheatController::completePoi(const LevelVO& poi)
 
 void CheatController::addItem(const std::string& name, int info)
 {
-    if (const ItemVO* item = ItemsModel::current().addWithoutStoring(name, 1, std::to_string(info)))
+    if (const ItemVO* item = ItemsModel::current().addItemWithoutStoring(name, 1, std::to_string(info)))
         _items[name] = Value::record({{"item", name}, {"amount", item->amount}, {"info", item->info}});
 }
 

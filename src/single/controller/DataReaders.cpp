@@ -22,17 +22,17 @@ Readers& readers()
 
 } // namespace
 
-DataReaders::Tuning::Tuning(Reader read)
+DataReaders::TuningReader::TuningReader(Reader read)
 {
     readers().tuning.push_back(read);
 }
 
-DataReaders::Tables::Tables(Reader read)
+DataReaders::TablesReader::TablesReader(Reader read)
 {
     readers().tables.push_back(read);
 }
 
-DataReaders::Player::Player(Step step, Reader fromServer, Reader fromDevice)
+DataReaders::PlayerReader::PlayerReader(Step step, Reader fromServer, Reader fromDevice)
 {
     readers().player[step].push_back({fromServer, fromDevice});
 }

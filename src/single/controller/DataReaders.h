@@ -11,24 +11,24 @@
 ///     static const DataReaders::Tables tables{readTables};
 ///     static const DataReaders::Player player{DataReaders::POSSESSIONS, readPlayer, readPlayer};
 ///
-/// `Tuning` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step must
-/// not depend on each other.
+/// `TuningReader` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step
+/// must not depend on each other.
 struct DataReaders {
     using Reader = void (*)(const Value& source);
 
     /// For constants and rules of a class. Called even if the game data does not contain them.
-    struct Tuning {
-        explicit Tuning(Reader read);
+    struct TuningReader {
+        explicit TuningReader(Reader read);
     };
     /// For tables that models store. `Context::config` and the texts can be used already.
-    struct Tables {
-        explicit Tables(Reader read);
+    struct TablesReader {
+        explicit TablesReader(Reader read);
     };
 
     enum Step { ACCOUNT, POSSESSIONS, PRODUCTS, EVENTS, MERCHANT, OFFERS };
-    struct Player {
+    struct PlayerReader {
         /// `fromServer` reads the server's answer, `fromDevice` the stored record if the server can't be reached.
-        Player(Step step, Reader fromServer, Reader fromDevice = nullptr);
+        PlayerReader(Step step, Reader fromServer, Reader fromDevice = nullptr);
     };
 
     static void readTuning(const Value& data);

@@ -16,7 +16,7 @@ std::map<std::string_view, EventsMap::Entry>& EventsMap::entries()
 EventsMap::EventsMap(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     for (const auto& [name, entry] : entries())
-        entry.listen(dispatcher, *this);
+        entry.listenForOpening(dispatcher, *this);
 }
 
 void EventsMap::show(std::string_view name, const PanelPresentation& way, PanelOptions options)

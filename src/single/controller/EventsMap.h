@@ -61,7 +61,7 @@ public:
         {
             Entry& entry = entries()[type.name];
             entry.make = [] { return Ref<Panel>(make<P>()); };
-            entry.listen = [type, way](EventSender& dispatcher, const Owner& owner) {
+            entry.listenForOpening = [type, way](EventSender& dispatcher, const Owner& owner) {
                 dispatcher.addListener<Open<Init>>(
                     type, owner, [type, way](const Open<Init>& event) { show(type.name, way, optionsOf(event)); });
             };
@@ -84,7 +84,7 @@ private:
             std::function<void(EventSender&)> open;
         };
         std::function<Ref<Panel>()> make;
-        std::function<void(EventSender&, const Owner&)> listen;
+        std::function<void(EventSender&, const Owner&)> listenForOpening;
         std::vector<OpenableExample> examples;
     };
 

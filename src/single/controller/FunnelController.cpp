@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int ALL_STEPS = 2, MILESTONES = 1;
+constexpr int ALL_STEPS_VERBOSITY = 2, MILESTONES_VERBOSITY = 1;
 
 bool isMilestone(const std::string& event)
 {
@@ -18,11 +18,11 @@ bool isMilestone(const std::string& event)
     return (has("level") && has("Won")) || std::ranges::any_of(parts, has);
 }
 
-bool isReported(const std::string& event)
+bool shouldReport(const std::string& event)
 {
     const Value verbosity = Context::config()["FUNNEL_VERBOSITY"];
-    const int64_t level = verbosity.isNone() ? ALL_STEPS : verbosity.integer();
-    return level == ALL_STEPS || (level == MILESTONES && isMilestone(event));
+    const int64_t level = verbosity.isNone() ? ALL_STEPS_VERBOSITY : verbosity.integer();
+    return level == ALL_STEPS_VERBOSITY || (level == MILESTONES_VERBOSITY && isMilestone(event));
 }
 
 } // namespace
@@ -31,7 +31,7 @@ bool FunnelController::funnel(const std::string& event)
 {
     if (hasSentFunnel(event))
         return false;
-    if (isReported(event)) {
+    if (shouldReport(event)) {
         StatsController::current().sendFunnelEvent(event);
         funnelEventsSent.change().insert(event);
     }

@@ -42,18 +42,18 @@ void GameDataSource::find(bool hasServer, bool isAwaited)
     const bool isNeeded = hasServer && needsDownload();
     if (isNeeded && std::exchange(_requestedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
         download();
-    if (isNeeded ? isAwaited : _revision != StorageManager::current().gameDataRev())
+    if (isNeeded ? isAwaited : _dataRevision != StorageManager::current().gameDataRev())
         invalidate();
     if (isFound())
         return _onEnd();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
     if (!isNeeded || !isAwaited)
-        readStored();
+        readStoredData();
 }
 
 bool GameDataSource::isUpToDate() const
 {
-    return _revision == AssetsManager::DATA_REV;
+    return _dataRevision == AssetsManager::DATA_REV;
 }
 
 bool GameDataSource::needsDownload()
@@ -70,7 +70,7 @@ void GameDataSource::download()
     const auto useCache = [this] {
         _requestedRevision = 0;
         if (!isFound())
-            readStored();
+            readStoredData();
     };
     const Value about = Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
                                        {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
@@ -111,20 +111,20 @@ void GameDataSource::decode(std::string file, std::function<void(const Value&)> 
 }
 
 /// Reads the device's copy. Earlier versions of the game stored it decompressed, which is still accepted.
-void GameDataSource::readStored()
+void GameDataSource::readStoredData()
 {
     const StorageManager& storage = StorageManager::current();
     const Value kept = storage.gameData();
     if (storage.gameDataVersion() != SetupMap::VERSION)
-        readPackaged();
+        readPackagedData();
     else if (isGameData(kept))
         useData(kept);
     else
         decode(
-            kept[COMPRESSED_FILE].text(), [this](const Value& data) { useData(data); }, [this] { readPackaged(); });
+            kept[COMPRESSED_FILE].text(), [this](const Value& data) { useData(data); }, [this] { readPackagedData(); });
 }
 
-void GameDataSource::readPackaged()
+void GameDataSource::readPackagedData()
 {
     const auto giveUp = [this] {
         _isMissing = true;
@@ -148,6 +148,6 @@ void GameDataSource::useData(const Value& data)
     _isMissing = false;
     _isFound = true;
     _data = data;
-    _revision = StorageManager::current().gameDataRev();
+    _dataRevision = StorageManager::current().gameDataRev();
     _onEnd();
 }

@@ -16,7 +16,7 @@ public:
     /// Otherwise it is downloaded for the next start of the game.
     void find(bool hasServer, bool isAwaited);
     /// Reads the copy on the device or in the package, without the server.
-    void readStored();
+    void readStoredData();
     /// Makes the next `find` search again. `data` keeps the old data until then.
     void invalidate() { _isFound = false; }
 
@@ -30,13 +30,13 @@ public:
 private:
     const std::function<void()> _onEnd;
     Value _data;
-    int _revision = 0;          // of `_data`; 0 if it came with the package
+    int _dataRevision = 0;      // of `_data`; 0 if it came with the package
     int _requestedRevision = 0; // the last revision whose download was started
     bool _isFound = false, _isMissing = false;
 
     static bool needsDownload();
     void download();
-    void readPackaged();
+    void readPackagedData();
     void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
     void useData(const Value& data);
 };

@@ -66,8 +66,8 @@ struct InjectorMap::Services {
     EventsMap eventsMap{dispatcher};
     SoundsMap soundsMap{dispatcher};
     CallsMap callsMap{dispatcher};
-    StatsController xPromoStatsController{StatsController::X_PROMO};
-    StatsController statsController{StatsController::DEFAULT,
+    StatsController xPromoStatsController{StatsController::X_PROMO_SERVICE};
+    StatsController statsController{StatsController::DEFAULT_SERVICE,
                                     // the last one created is `StatsController::current()`
                                     [] { return GameModel::current().playState(); }};
     ServiceCaller serviceCaller{storageManager, [] { return Context::isUnidentified() || !Context::isOnline(); },

@@ -64,12 +64,12 @@ bool hasNoScore(const Value& record)
 
 /// What the map shows of the player's progress. Compared before and after loading to find out whether the map is
 /// outdated.
-struct Progress {
+struct MapProgress {
     int stars = UserModel::current().getTotalStars();
     int level = UserModel::current().maxCompletedLevel();
     int released = UserModel::releasedLevels();
 
-    bool operator==(const Progress&) const = default;
+    bool operator==(const MapProgress&) const = default;
 };
 
 } // namespace
@@ -123,13 +123,13 @@ void LoadController::checkAuthentication()
 void LoadController::onServerTimeout()
 {
     if (_state == State::LOADING && !_gameData.isFound())
-        return _gameData.readStored();
+        return _gameData.readStoredData();
     const bool isKnown = !Context::isUnidentified() && StorageManager::current().getUserData().has("userData");
-    if (_state != State::REQUESTING || !_recordRequest.isPlayerWaiting || !isKnown)
+    if (_state != State::REQUESTING || !_playerRecordRequest.isPlayerWaiting || !isKnown)
         return;
-    if (!Context::isRegisteredGuest() && _recordRequest.number == 0)
+    if (!Context::isRegisteredGuest() && _playerRecordRequest.number == 0)
         _dispatcher.send(UserEvent::LOGIN_ABANDONED); // the login is of a player who is not known on this device
-    ++_recordRequest.number;
+    ++_playerRecordRequest.number;
     onInitEndpointDisk();
 }
 
@@ -143,7 +143,7 @@ void LoadController::onRecordRequested(const UserEvent::RecordRequest& event)
     if (event.clearsGameData)
         _gameData.invalidate();
     const ServiceCaller& calls = ServiceCaller::current();
-    _recordRequest = {_recordRequest.number + 1, true, "", !calls.hasCallsInQueue(), calls.requestCount()};
+    _playerRecordRequest = {_playerRecordRequest.number + 1, true, "", !calls.hasCallsInQueue(), calls.requestCount()};
     onInitEndpoint(event.answer);
 }
 
@@ -159,7 +159,7 @@ void LoadController::synchronize()
         showPendingOffers();
         return ServiceCaller::current().executePostCalls();
     }
-    _recordRequest.isPlayerWaiting = false;
+    _playerRecordRequest.isPlayerWaiting = false;
     requestRecord();
 }
 
@@ -238,15 +238,15 @@ void LoadController::loadInitEndpoint(bool clearGameData)
 {
     if (clearGameData)
         _gameData.invalidate();
-    _recordRequest.isPlayerWaiting = !isPlaying();
+    _playerRecordRequest.isPlayerWaiting = !isPlaying();
     requestRecord();
 }
 
 void LoadController::requestRecord()
 {
-    if (_recordRequest.isPlayerWaiting && !_serverTimeout.isRunning())
+    if (_playerRecordRequest.isPlayerWaiting && !_serverTimeout.isRunning())
         startServerTimeout();
-    const int question = ++_recordRequest.number;
+    const int question = ++_playerRecordRequest.number;
     _initData = {};
     _state = State::REQUESTING;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
@@ -258,7 +258,7 @@ void LoadController::requestRecord()
 
 void LoadController::requestInit(int question)
 {
-    if (question != _recordRequest.number)
+    if (question != _playerRecordRequest.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     // waits for all other answers: one of them could contain a reward that the player record contains as well, and the
@@ -267,8 +267,9 @@ void LoadController::requestInit(int question)
         timer(100ms, &LoadController::requestInit, question);
         return;
     }
-    _recordRequest.wasCallQueueEmpty = !calls.hasCallsInQueue(); // otherwise the device knows more than the server
-    const std::string user = _recordRequest.player = UserModel::current().userId();
+    _playerRecordRequest.wasCallQueueEmpty =
+        !calls.hasCallsInQueue(); // otherwise the device knows more than the server
+    const std::string user = _playerRecordRequest.player = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
         [this, question, user, secret = calls.secretOf(user)](const Value& answer) {
@@ -281,10 +282,10 @@ void LoadController::requestInit(int question)
             if (isAnew)
                 CallsMap::deletePlayerData(user);
             _wasPlayerDeleted = _wasPlayerDeleted || isAnew;
-            if (question != _recordRequest.number)
+            if (question != _playerRecordRequest.number)
                 return;
-            _recordRequest.wasCallQueueEmpty |= isAnew; // `deletePlayerData` has deleted the call queue
-            if (_recordRequest.wasCallQueueEmpty)
+            _playerRecordRequest.wasCallQueueEmpty |= isAnew; // `deletePlayerData` has deleted the call queue
+            if (_playerRecordRequest.wasCallQueueEmpty)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)
                 requestRecord(); // now the server accepts the calls that are still queued
@@ -294,12 +295,12 @@ void LoadController::requestInit(int question)
                 onInitEndpointDisk();
         },
         [this, question, asked = Clock::current().now()] {
-            if (question == _recordRequest.number && _deactivationTime > asked)
+            if (question == _playerRecordRequest.number && _deactivationTime > asked)
                 requestRecord(); // the game was in the background, where requests can fail
-            else if (question == _recordRequest.number)
+            else if (question == _playerRecordRequest.number)
                 onInitEndpointDisk();
         });
-    _recordRequest.expectedRequestCount = calls.requestCount() + 1; // this request itself counts as well
+    _playerRecordRequest.expectedRequestCount = calls.requestCount() + 1; // this request itself counts as well
 }
 
 /// Whether the answer is about the player on this device and not about a new account.
@@ -342,7 +343,7 @@ void LoadController::onInitEndpoint(const Value& answer)
 void LoadController::onInitEndpointDisk()
 {
     synchronizeLater();
-    if (!_recordRequest.isPlayerWaiting) {
+    if (!_playerRecordRequest.isPlayerWaiting) {
         _serverTimeout.stop();
         _state = State::DONE;
         return;
@@ -424,17 +425,17 @@ void LoadController::finishLoading()
     // server is asked again. But a player who has just signed in sees the progress of his account at once, and the
     // record is updated afterwards. If the server has deleted the player, nothing is kept.
     const bool isLate = !_wasPlayerDeleted && isOfCurrentPlayer(_initData) &&
-                        (!_recordRequest.wasCallQueueEmpty ||
-                         _recordRequest.expectedRequestCount != ServiceCaller::current().requestCount());
-    if (isLate && !_recordRequest.player.empty())
+                        (!_playerRecordRequest.wasCallQueueEmpty ||
+                         _playerRecordRequest.expectedRequestCount != ServiceCaller::current().requestCount());
+    if (isLate && !_playerRecordRequest.player.empty())
         return requestRecord();
     const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
     if (!told && _initData.isRecord())
         return prepareLevels();
-    if (!_hasRestoredServer && !_gameData.isMissing() && told &&
-        _recordRequest.player == UserModel::current().userId() && Restoration::isNeeded(_initData, *told)) {
-        _hasRestoredServer = true;
-        Restoration::restoreServer(_initData, _gameData.data());
+    if (!_hasRestoredServerRecord && !_gameData.isMissing() && told &&
+        _playerRecordRequest.player == UserModel::current().userId() && Restoration::isNeeded(_initData, *told)) {
+        _hasRestoredServerRecord = true;
+        Restoration::restoreServerRecord(_initData, _gameData.data());
         return requestRecord();
     }
     _state = State::DONE; // later results are ignored
@@ -444,7 +445,7 @@ void LoadController::finishLoading()
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
-    const Progress before;
+    const MapProgress before;
     const std::string player = UserModel::userId();
     activatePlayer();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
@@ -455,7 +456,7 @@ void LoadController::finishLoading()
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    continueGame(std::exchange(_wasPlayerDeleted, false) || UserModel::userId() != player, Progress() != before);
+    continueGame(std::exchange(_wasPlayerDeleted, false) || UserModel::userId() != player, MapProgress() != before);
     if (isLate)
         onRecordOutdated();
 }
@@ -465,7 +466,7 @@ void LoadController::activatePlayer()
 {
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
     // the server has given the same person a new guest account
-    if (_recordRequest.player == player && _initData.isRecord() && named != player)
+    if (_playerRecordRequest.player == player && _initData.isRecord() && named != player)
         UncheckedPurchases::reassign(player, named);
     if (_initData.isRecord())
         StorageManager::current().ensureDeviceId();
@@ -494,7 +495,7 @@ void LoadController::continueGame(bool isOther, bool isMapOld)
     if (!isPlaying()) {
         if (Context::isOnline() && !Context::isFBConnected())
             _startView->showButtons();
-        else if (_recordRequest.isPlayerWaiting)
+        else if (_playerRecordRequest.isPlayerWaiting)
             _startView->setCurrentScreen();
     } else if (isOther) {
         PopUpManager::current().closeAllPanels(); // they may show levels that the new player does not have
@@ -515,10 +516,10 @@ void LoadController::onPlayerActivated(const StorageManager::PlayerEvent& player
 {
     if (_state != State::DONE && !SetupMap::DATA_LOADED)
         return;
-    const Progress before;
+    const MapProgress before;
     IS_ENDPOINT_INITED = player.serverRecord.isRecord();
     SetupMap::loadData(_gameData.data(), player.serverRecord);
-    if (player.serverRecord.isNone() && Progress() != before &&
+    if (player.serverRecord.isNone() && MapProgress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
         _startView->setCurrentScreen();
 }

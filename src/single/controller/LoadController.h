@@ -69,13 +69,13 @@ private:
         /// meantime. If the real value is higher, the answer may be outdated.
         int expectedRequestCount = 0;
     };
-    RecordRequest _recordRequest;
+    RecordRequest _playerRecordRequest;
     Timer _serverTimeout;                 // after this time, the game starts with the record on the device
     Timer _syncTimer;                     // until the game tries again to reach the server, while the player plays on
     bool _wasPlayerDeleted = false;       // the server has deleted the player, who starts again from the first level
     bool _areLaunchOffersPending = false; // the map still has to show the offers that need the server's answer
     Value _initData;                      // the server's answer; none if the stored record is used
-    bool _hasRestoredServer = false;
+    bool _hasRestoredServerRecord = false;
     GameDataSource _gameData{[this] { finishLoading(); }};
     State _state = State::REQUESTING;
     StartView* _startView = nullptr; // null until the screens are created

@@ -32,7 +32,7 @@ struct PlayState {
     bool areZoneItemsCollected = false;
     bool hasNeededItem = false;
     double coinsMultiplier = 1; // given by the subscription
-    int sequentialDay = 0;      // the day of the daily bonus in a row, from 0
+    int dailyBonusDay = 0;      // the day of the daily bonus in a row, from 0
 
     Event endlessLevels = {};
     Event liveOp = {};

@@ -38,7 +38,7 @@ void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
             coins += static_cast<int>(prizes[static_cast<size_t>(stars - 1)].integer());
         if (stars > 0 || (level.hasResult && !known.level(number)))
             calls.saveUserData(
-                {.levelNo = number, .score = level.highScore, .stars = level.stars, .isFails = level.stars == 0});
+                {.levelNo = number, .score = level.highScore, .stars = level.stars, .isLost = level.stars == 0});
     }
     if (user.coins > coins)
         calls.addCoins(user.coins - coins);
@@ -127,7 +127,7 @@ bool Restoration::isNeeded(const Value& answer, const UserVO::Levels& known)
 }
 
 /// Queued calls are deleted because the stored record, which is reported as a whole, already contains their changes.
-void Restoration::restoreServer(const Value& answer, const Value& gameData)
+void Restoration::restoreServerRecord(const Value& answer, const Value& gameData)
 {
     const std::string user = UserModel::current().userId(), account = answer["userData"]["userId"].text();
     ServiceCaller& caller = ServiceCaller::current();

@@ -11,5 +11,5 @@ struct Restoration {
     static bool isNeeded(const Value& answer, const UserVO::Levels& known);
     /// Reports everything to the account in the answer, which becomes the player's account. Afterwards the server has
     /// to be asked for the record again. The game data is needed to know which coins the server adds by itself.
-    static void restoreServer(const Value& answer, const Value& gameData);
+    static void restoreServerRecord(const Value& answer, const Value& gameData);
 };

@@ -77,7 +77,7 @@ void SetupMap::genericSetup()
     Button::DEFAULT_STYLE.change().bold = false;
     AlignUtil::ROUND_COORDINATES = true;
     TouchSheet::ROUND_COORDINATES = true;
-    AssetsManager::current().rawAssetManager().setConnections(1);
+    AssetsManager::current().rawAssetManager().setMaxDownloads(1);
 }
 
 void SetupMap::loadData(const Value& gameData, const Value& initData)
@@ -142,7 +142,7 @@ void SetupMap::loadPlayer(const Value& answer)
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];
-    if (std::exchange(HAS_ANSWERED.change(), true))
+    if (std::exchange(HAS_SERVER_ANSWERED.change(), true))
         return;
     if (AppRating::current().isSupported())
         AppRating::current().setApplicationId(Context::config()["APPLE_APP_ID"].text());

@@ -33,8 +33,9 @@ struct SetupMap {
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXPERIMENT_ID;
 
-    inline static Static<bool> DATA_LOADED{false};      // `loadData` has finished at least once
-    inline static Static<bool> HAS_ANSWERED{false};     // `loadData` has received an answer of the server at least once
+    inline static Static<bool> DATA_LOADED{false}; // `loadData` has finished at least once
+    inline static Static<bool> HAS_SERVER_ANSWERED{
+        false};                                         // `loadData` has received an answer of the server at least once
     inline static Static<bool> ASKED_FOR_NOTIFY{false}; // the player was asked for notifications since the start
 
     /// A setting of the build or of the command line, such as "server", "key", "cipherKey" or "statistics"; "" if it is

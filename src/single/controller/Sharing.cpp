@@ -67,7 +67,7 @@ void Sharing::showGiftRequest()
     if (gift.name == HelpersModel::LIFE_GIFT)
         std::erase_if(gift.friends, [](const std::string& id) { return !FriendsModel::current().canSendLife(id); });
     if (gift.friends.empty() || !SocialLogin::current().isSupported())
-        return finishGift(false);
+        return finishGiftRequest(false);
     SocialLogin& network = SocialLogin::current();
     const LangManager& texts = LangManager::current();
     if (gift.name == INVITATION)
@@ -85,11 +85,11 @@ void Sharing::showGiftRequest()
 void Sharing::onGiftSent(const SocialLogin::Event& event)
 {
     if (_gifts.empty() || event.requestId.empty())
-        return finishGift(false);
+        return finishGiftRequest(false);
     const Gift& gift = _gifts.front();
     if (gift.name == INVITATION) {
         FriendsModel::current().markInvited(gift.friends);
-        return finishGift(true);
+        return finishGiftRequest(true);
     }
     const Value friends = toValue(gift.friends);
     CallsMap& calls = CallsMap::current();
@@ -97,11 +97,11 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
     if (gift.name == HelpersModel::LIFE_GIFT)
         calls.sendLives(friends);
     FriendsModel::current().sendLifeCooldown(gift.friends);
-    finishGift(true);
+    finishGiftRequest(true);
 }
 
 /// `FRIENDS_LIVES_SENT` also follows a cancelled gift, so that views offer the gift again.
-void Sharing::finishGift(bool wasSent)
+void Sharing::finishGiftRequest(bool wasSent)
 {
     if (_gifts.empty())
         return;

@@ -63,8 +63,8 @@ private:
 
     void showGiftRequest();
     void onGiftSent(const SocialLogin::Event& event);
-    void onGiftCancelled() { finishGift(false); }
-    void finishGift(bool wasSent);
+    void onGiftCancelled() { finishGiftRequest(false); }
+    void finishGiftRequest(bool wasSent);
 
     void share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about);
     void shareAction(const std::string& action, std::string_view what, int value);

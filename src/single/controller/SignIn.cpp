@@ -33,9 +33,9 @@ SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
 void SignIn::onPlayerActivated()
 {
     const std::string player = UserModel::userId();
-    UserModel::current().setToken(_login.userId == player ? _login.token : "");
+    UserModel::current().setToken(_lastLogin.userId == player ? _lastLogin.token : "");
     if (_bonusPlayerId != player)
-        _bonus = 0;
+        _signInBonus = 0;
 }
 
 void SignIn::startFacebookAPI()
@@ -45,15 +45,15 @@ void SignIn::startFacebookAPI()
         return;
     network.start();
     if (const auto token = network.accessToken())
-        _login = {token->userId, token->text};
+        _lastLogin = {token->userId, token->text};
     onPlayerActivated();
     listen(network, SocialLogin::Event::LOGIN, &SignIn::onLogin);
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
     listen(_dispatcher, UserEvent::LOGIN_ABANDONED, &SignIn::onLoginAbandoned);
-    listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showBonus);
-    listen(_dispatcher, ScreenEvent::LOADING_HIDED, &SignIn::showBonus);
+    listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showSignInBonus);
+    listen(_dispatcher, ScreenEvent::LOADING_HIDED, &SignIn::showSignInBonus);
 }
 
 bool SignIn::isFacebookAuthenticated()
@@ -99,7 +99,7 @@ void SignIn::onLogin()
 {
     if (std::exchange(_isDialogOpen, false))
         onLoggedIn();
-    else if (SocialLogin::current().profile().id != _login.userId)
+    else if (SocialLogin::current().profile().id != _lastLogin.userId)
         logoutUser();
 }
 
@@ -116,7 +116,7 @@ void SignIn::doLogin(const Login& login)
 {
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
-    _login = login;
+    _lastLogin = login;
     if (Context::isRegisteredGuest())
         return mergeGuestToFB(UserModel::userId(), login);
     if (!isStoredOnDevice(login.userId))
@@ -246,7 +246,7 @@ void SignIn::finishMerge(const std::string& guestId, const Login& login, int bon
     movePlayerData(guestId, login.userId);
     if (!record.isNone()) // otherwise the next start would show the guest's record, if the game ended now
         StorageManager::current().getUserData().set("userData", record["userData"]);
-    _bonus = bonus;
+    _signInBonus = bonus;
     _bonusPlayerId = login.userId;
     ServiceCaller::current().setQueuePaused(false);
     StatsController::current().mobileMergeStat(guestId);
@@ -280,19 +280,20 @@ void SignIn::deletePlayerData(const std::string& userId)
 
 /// Shows the bonus for signing in on the map, when the player record with these coins has been loaded and nothing else
 /// is open. New players see the story and tutorials first.
-void SignIn::showBonus()
+void SignIn::showSignInBonus()
 {
     UserModel& user = UserModel::current();
-    if (_bonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && user.untoldCoins(UserModel::WELCOME) == 0))
+    if (_signInBonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && user.unannouncedCoins(UserModel::WELCOME) == 0))
         return;
-    user.hideUntilTold(UserModel::WELCOME, _bonus);
+    user.hideCoinsUntilAnnounced(UserModel::WELCOME, _signInBonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelWhenIdle(
-            [this] { return _bonus > 0; },
-            [this] {
-                UserModel::current().releaseCoins(UserModel::WELCOME);
-                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = std::exchange(_bonus, 0)}});
-            });
+        AutoPopController::current().showPanelWhenIdle([this] { return _signInBonus > 0; },
+                                                       [this] {
+                                                           UserModel::current().releaseCoins(UserModel::WELCOME);
+                                                           _dispatcher.send(
+                                                               OpenAlertEvent::AWARD_COIN_ALERT,
+                                                               {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
+                                                       });
 }
 
 void SignIn::onMergeFailed()
@@ -336,7 +337,7 @@ void SignIn::discardLogin(const std::string& token)
 {
     if (_isDialogOpen || token != UserModel::current().token())
         return;
-    _login = {};
+    _lastLogin = {};
     onPlayerActivated();
     SocialLogin::current().logOut();
 }
@@ -344,14 +345,14 @@ void SignIn::discardLogin(const std::string& token)
 void SignIn::onProfileChanged(const SocialLogin::Event& event)
 {
     // after `discardLogin`, everything has been reset already
-    const bool hasEnded = _login.userId.empty() && !_explicitLogin;
+    const bool hasEnded = _lastLogin.userId.empty() && !_explicitLogin;
     if (!event.oldProfile.id.empty() && event.profile.id.empty() && !hasEnded)
         onLoggedOut();
 }
 
 void SignIn::onLoggedOut()
 {
-    _login = {};
+    _lastLogin = {};
     onPlayerActivated();
     FriendsModel::current().clearAllFriends();
     HelpersModel::current().clearMessages();

@@ -44,8 +44,8 @@ private:
         std::string token;
     };
 
-    Login _login;                // the last login that the social network has reported
-    int _bonus = 0;              // coins for signing in that the player has not been shown yet
+    Login _lastLogin;            // the last login that the social network has reported
+    int _signInBonus = 0;        // coins for signing in that the player has not been shown yet
     std::string _bonusPlayerId;  // the user id of the player who gets the bonus
     bool _explicitLogin = false; // the player has started signing in or out, and it has not finished
     bool _isDialogOpen = false;  // the player is in the social network's login dialog
@@ -65,7 +65,7 @@ private:
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
     void finishMerge(const std::string& guestId, const Login& login, int bonus, const Value& record = {});
     void onMergeFailed();
-    void showBonus();
+    void showSignInBonus();
     void finalizeLogin(bool reloadData = false, const Value& answer = {});
     void onLoggedFailed();
     void onCancelled();

@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{[](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
+static const DataReaders::TuningReader tuning{[](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
 
 namespace {
 
@@ -116,7 +116,7 @@ void SoundsMap::initMusic(int map)
 void SoundsMap::loadMusicByMap(int map)
 {
     if (map != LevelsModel::SELECTED_MAP)
-        _nextMap = map;
+        _lastRequestedMap = map;
     loadMusic(mapMusic(map));
     loadMusic({nextLevelMusic()});
     loadStoryMusic(map);
@@ -166,7 +166,7 @@ SoundsMap::Music SoundsMap::currentMusic()
     return {};
 }
 
-void SoundsMap::storePositions(const std::string& except)
+void SoundsMap::storeTunePositions(const std::string& except)
 {
     const SoundsManager& sounds = SoundsManager::current();
     for (const std::string& id : _requestedMusic)
@@ -174,10 +174,10 @@ void SoundsMap::storePositions(const std::string& except)
             _positions[id] = sounds.getPosition(id);
 }
 
-void SoundsMap::fadeMusic()
+void SoundsMap::fadeOutMusic()
 {
     constexpr double FADE_MS = 400;
-    storePositions();
+    storeTunePositions();
     _isFadedOut = true;
     SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, FADE_MS);
 }
@@ -185,7 +185,7 @@ void SoundsMap::fadeMusic()
 void SoundsMap::onScreenUpdate()
 {
     const Music music = currentMusic();
-    storePositions(music.id);
+    storeTunePositions(music.id);
     SoundsManager::current().fadeAllSoundExcept(music.id);
     SoundsManager::current().stopAllMusicExcept(music.id);
     playCurrentMusic();
@@ -197,8 +197,13 @@ void SoundsMap::onScreenUpdate()
 void SoundsMap::unloadUnusedMusic()
 {
     const int world = LevelsModel::SELECTED_MAP;
-    const std::set<std::string> own{mapMusic(world).id, nextLevelMusic(),      storyMusic(world),   POI_MUSIC,
-                                    currentMusic().id,  mapMusic(_nextMap).id, storyMusic(_nextMap)};
+    const std::set<std::string> own{mapMusic(world).id,
+                                    nextLevelMusic(),
+                                    storyMusic(world),
+                                    POI_MUSIC,
+                                    currentMusic().id,
+                                    mapMusic(_lastRequestedMap).id,
+                                    storyMusic(_lastRequestedMap)};
     SoundsManager& sounds = SoundsManager::current();
     std::erase_if(_requestedMusic, [&](const std::string& id) {
         return !own.contains(id) && !sounds.isPlaying(id) && sounds.unloadSound(id);

@@ -24,7 +24,7 @@ public:
     void loadMusicByMap(int map);
     void loadStoryMusic(int map);
     /// Fades out all music until the next screen starts its own.
-    void fadeMusic();
+    void fadeOutMusic();
 
     // ---- the player's settings
     static bool musicActive() { return isActive("music"); }
@@ -36,9 +36,9 @@ private:
         double volume = 1;
     };
     std::set<std::string> _requestedMusic;
-    int _nextMap = 1; // the map whose music was requested last, possibly before the map is shown
+    int _lastRequestedMap = 1; // the map whose music was requested last, possibly before the map is shown
     std::map<std::string, double> _positions; // the time at which each tune continues, in milliseconds
-    bool _isFadedOut = false;                 // from `fadeMusic` until the next screen
+    bool _isFadedOut = false;                 // from `fadeOutMusic` until the next screen
     bool _isPaused = false;                   // while an ad is shown on iOS
     bool _areSoundsLoaded = false;
 
@@ -51,7 +51,7 @@ private:
     void playUnlessSilent();
     void applyPlayerSettings();
     void unloadUnusedMusic();
-    void storePositions(const std::string& except = "");
+    void storeTunePositions(const std::string& except = "");
     void onScreenUpdate();
     void playCurrentMusic();
     void toggleMusic();

@@ -19,12 +19,12 @@
 #include <ranges>
 #include <span>
 
-static const DataReaders::Player player{DataReaders::OFFERS, [](const Value& answer) {
-                                            const Value config = answer["config"];
-                                            Context::xPromoStatsController().initStats(
-                                                config["awsXpromoInitEndpoint"].text(),
-                                                config["awsXpromoRelayEndpoint"].text());
-                                        }};
+static const DataReaders::PlayerReader player{DataReaders::OFFERS, [](const Value& answer) {
+                                                  const Value config = answer["config"];
+                                                  Context::xPromoStatsController().initStats(
+                                                      config["awsXpromoInitEndpoint"].text(),
+                                                      config["awsXpromoRelayEndpoint"].text());
+                                              }};
 
 namespace {
 
@@ -518,7 +518,7 @@ void StatsController::awardSubscriptionStat(const std::string& helper, const std
 
 void StatsController::sequentialRewardStat(const std::string& currency, int value)
 {
-    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentPlayState().sequentialDay);
+    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentPlayState().dailyBonusDay);
 }
 
 void StatsController::specialEventsStat(const std::string& action, const Value& completed)

@@ -15,9 +15,9 @@
 /// the device is online. They are sent only once: if sending fails, they are lost.
 class StatsController : public Owner, public Current<StatsController> {
 public:
-    static constexpr const char *DEFAULT = "default", *X_PROMO = "xPromo";
+    static constexpr const char *DEFAULT_SERVICE = "default", *X_PROMO_SERVICE = "xPromo";
 
-    explicit StatsController(std::string name = DEFAULT, std::function<PlayState()> playState = {});
+    explicit StatsController(std::string name = DEFAULT_SERVICE, std::function<PlayState()> playState = {});
     const std::string& name() const { return _name; }
 
     /// Reports are only made if `initEndpoint` is not empty.
@@ -53,8 +53,8 @@ public:
 
     // ---- levels, and stages of houses
 
-    static constexpr int NO_TIME = -1;
-    void levelStartStat(int levelNo, int seconds = NO_TIME);
+    static constexpr int NO_TIME_LIMIT = -1;
+    void levelStartStat(int levelNo, int seconds = NO_TIME_LIMIT);
     struct LevelFailure {
         int levelNo = 0;
         std::string ending;

@@ -6,8 +6,8 @@
 struct MapCharacterInit {
     static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *IDLE = "idle", *EGL = "egl",
                                 *STOP = "stop";
-    static constexpr const char *WHEN_DONE = "callBackFull", *IN_THE_AIR = "callBackMiddle",
-                                *AT_ONCE = "callBackImmediately";
+    static constexpr const char *CALLBACK_AT_END = "callBackFull", *CALLBACK_MIDWAY = "callBackMiddle",
+                                *CALLBACK_AT_ONCE = "callBackImmediately";
 
     int levelNo = 0;
     bool isCompleted = false;

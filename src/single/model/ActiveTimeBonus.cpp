@@ -18,7 +18,7 @@ ActiveTimeBonus::ActiveTimeBonus(EventSender& dispatcher) : _dispatcher(dispatch
     listen(dispatcher, UserEvent::USER_LOADED, &ActiveTimeBonus::restart);
 }
 
-bool ActiveTimeBonus::canCount() const
+bool ActiveTimeBonus::isTimeCounted() const
 {
     return ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN && Context::isOnline();
 }
@@ -32,11 +32,11 @@ void ActiveTimeBonus::restart()
 {
     if (!ENABLE_ACTIVE_TIME_AWARD)
         return;
-    _progress = _lastTouch = 0;
+    _progress = _progressAtLastTouch = 0;
     stopActiveTimer();
     unlisten(Context::root(), TouchEvent::TOUCH, &ActiveTimeBonus::onTouch);
     listen(Context::root(), TouchEvent::TOUCH, &ActiveTimeBonus::onTouch);
-    if (canCount())
+    if (isTimeCounted())
         _timer = repeat(1000ms, &ActiveTimeBonus::tick);
 }
 
@@ -48,9 +48,9 @@ void ActiveTimeBonus::stopActiveTimer()
 
 void ActiveTimeBonus::onTouch()
 {
-    if (!canCount())
+    if (!isTimeCounted())
         return;
-    _lastTouch = _progress;
+    _progressAtLastTouch = _progress;
     if (!activeTimeRunning() && _progress < 1)
         _timer = repeat(1000ms, &ActiveTimeBonus::tick);
 }
@@ -59,8 +59,8 @@ void ActiveTimeBonus::tick()
 {
     const double duration = std::max(1., Context::config()["ACTIVE_TIME_DURATION"].number());
     _progress = std::min(1., _progress + 1 / duration);
-    const bool isIdle = duration * (_progress - _lastTouch) >= Context::config()["ACTIVE_TIME_IDLE"].number();
-    if (_progress == 1 || isIdle || !canCount())
+    const bool isIdle = duration * (_progress - _progressAtLastTouch) >= Context::config()["ACTIVE_TIME_IDLE"].number();
+    if (_progress == 1 || isIdle || !isTimeCounted())
         _timer.stop();
     notifyMap();
     if (_progress == 1)

@@ -26,10 +26,10 @@ public:
 private:
     EventSender& _dispatcher;
     Timer _timer;
-    double _progress = 0;  // part of the time until the bonus, from 0 to 1
-    double _lastTouch = 0; // `_progress` at the last touch
+    double _progress = 0;            // part of the time until the bonus, from 0 to 1
+    double _progressAtLastTouch = 0; // `_progress` at the last touch
 
-    bool canCount() const;
+    bool isTimeCounted() const;
     void onTouch();
     void tick();
     void onAward();

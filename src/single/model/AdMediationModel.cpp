@@ -24,8 +24,8 @@
 
 #include <algorithm>
 
-static const DataReaders::Player player{DataReaders::OFFERS,
-                                        [](const Value& answer) { AdMediationModel::current().load(answer); }};
+static const DataReaders::PlayerReader player{DataReaders::OFFERS,
+                                              [](const Value& answer) { AdMediationModel::current().load(answer); }};
 
 namespace {
 
@@ -76,7 +76,7 @@ void AdMediationModel::notifyChanges()
     for (const AdPlacementVO& placement : _placements)
         if (isReady(placement.name))
             ready.insert(placement.name);
-    if (std::exchange(_notifiedReady, ready) == ready)
+    if (std::exchange(_lastReadyPlacements, ready) == ready)
         return;
     _dispatcher.send(AdsEvent::UPDATE_HELPERS);
     _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
@@ -101,7 +101,7 @@ bool AdMediationModel::isReady(const std::string& name) const
         return true; // a tap on the offer asks for consent first
     if (name == AD_INTERESTIAL)
         return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
-    return !_rewarded.isUnavailable || Ads::current().isReady(Ads::Kind::REWARDED);
+    return !_rewardedAd.isUnavailable || Ads::current().isReady(Ads::Kind::REWARDED);
 }
 
 // ---- ad SDK
@@ -131,9 +131,9 @@ void AdMediationModel::onConsent(ConsentFlow::Result end)
 
 void AdMediationModel::retryConsentLater()
 {
-    _consentRetry.stop();
+    _consentRetryTimer.stop();
     _sdkState = SdkState::FAILED; // until the player is asked again, views show prices instead of ads
-    _consentRetry = timer(CONSENT_RETRY_DELAY, [this] {
+    _consentRetryTimer = timer(CONSENT_RETRY_DELAY, [this] {
         if (_sdkState != SdkState::FAILED)
             return;
         _sdkState = SdkState::NOT_STARTED;
@@ -174,7 +174,7 @@ void AdMediationModel::showAd(Ads::Kind kind)
     if (!Ads::current().isReady(kind)) {
         if (++film.showTries >= MAX_SHOW_TRIES)
             return failAd(kind);
-        film.showRetry = timer(1000ms, &AdMediationModel::showAd, kind);
+        film.showRetryTimer = timer(1000ms, &AdMediationModel::showAd, kind);
         return;
     }
     beginAd(kind);
@@ -193,7 +193,7 @@ void AdMediationModel::beginAd(Ads::Kind kind)
 void AdMediationModel::endAd(Ads::Kind kind)
 {
     AdState& film = adState(kind);
-    film.showRetry.stop();
+    film.showRetryTimer.stop();
     film.loadRetry.cancel();
     film = {};
     if (isAdOpen())
@@ -203,23 +203,23 @@ void AdMediationModel::endAd(Ads::Kind kind)
         Tweens::current().resume();
 }
 
-void AdMediationModel::stopWaiting()
+void AdMediationModel::stopWaitingForAd()
 {
-    if (!_adsShowing || _running->isClosed)
+    if (!_adsShowing || _runningPlacement->isClosed)
         return;
     if (_sdkState == SdkState::STARTING) // the consent service does not answer
         retryConsentLater();
-    if (_rewarded.isShowing) // the ad itself goes on
+    if (_rewardedAd.isShowing) // the ad itself goes on
         return closePlacement();
     closeAd(Ads::Kind::REWARDED);
-    _rewarded.isUnavailable = true; // views show prices instead of ads, so that the player need not wait again
+    _rewardedAd.isUnavailable = true; // views show prices instead of ads, so that the player need not wait again
 }
 
 bool AdMediationModel::isAdAppearing() const
 {
     constexpr double APPEAR_TIMEOUT = 10; // an ad that is not visible after so many seconds will not appear any more
-    return _rewarded.isShowing && !_rewarded.hasAppeared &&
-           Clock::current().seconds() - _rewarded.showTime < APPEAR_TIMEOUT;
+    return _rewardedAd.isShowing && !_rewardedAd.hasAppeared &&
+           Clock::current().seconds() - _rewardedAd.showTime < APPEAR_TIMEOUT;
 }
 
 void AdMediationModel::onAdReady(const Ads::Event& event)
@@ -227,7 +227,7 @@ void AdMediationModel::onAdReady(const Ads::Event& event)
     adState(event.kind).isUnavailable = false;
     notifyChanges();
     if (std::exchange(adState(event.kind).isRequested, false))
-        adState(event.kind).showRetry = timer(1000ms, &AdMediationModel::showAd, event.kind);
+        adState(event.kind).showRetryTimer = timer(1000ms, &AdMediationModel::showAd, event.kind);
 }
 
 void AdMediationModel::onAdFailed(const Ads::Event& event)
@@ -258,7 +258,8 @@ void AdMediationModel::onActivated()
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
     // the last condition holds for the report of an earlier ad
-    if (!_running || _running->isCompleted || (!_rewarded.isShowing && !_running->isClosed))
+    if (!_runningPlacement || _runningPlacement->isCompleted ||
+        (!_rewardedAd.isShowing && !_runningPlacement->isClosed))
         return;
     giveReward();
     _dispatcher.send(AdsEvent::UN_PAUSE);
@@ -289,10 +290,10 @@ void AdMediationModel::onDismissed(const Ads::Event& event)
 void AdMediationModel::failAd(Ads::Kind kind)
 {
     constexpr int PRICE_SECONDS = 30;
-    if (kind == Ads::Kind::REWARDED && _running && !_running->isCompleted) {
-        _running->hasFailed = true;
-        if (_running->placement.maxCoins)
-            _cooldowns[_running->placement.name] = Countdown(PRICE_SECONDS);
+    if (kind == Ads::Kind::REWARDED && _runningPlacement && !_runningPlacement->isCompleted) {
+        _runningPlacement->hasFailed = true;
+        if (_runningPlacement->placement.maxCoins)
+            _cooldowns[_runningPlacement->placement.name] = Countdown(PRICE_SECONDS);
     }
     closeAd(kind);
 }
@@ -303,13 +304,13 @@ void AdMediationModel::closeAd(Ads::Kind kind)
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
     if (_sdkState == SdkState::STARTED)
         loadAd(kind);
-    if (kind == Ads::Kind::REWARDED && _running && !_running->isClosed)
+    if (kind == Ads::Kind::REWARDED && _runningPlacement && !_runningPlacement->isClosed)
         closePlacement();
 }
 
 void AdMediationModel::closePlacement()
 {
-    _running->isClosed = true;
+    _runningPlacement->isClosed = true;
     _dispatcher.send(AdsEvent::UN_PAUSE);
     endPlacement();
 }
@@ -328,7 +329,7 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
             callDismiss();
         return;
     }
-    _running = {*placement, std::move(callBack), std::move(callDismiss), std::move(earn)};
+    _runningPlacement = {*placement, std::move(callBack), std::move(callDismiss), std::move(earn)};
     _adsShowing = true;
     if (!placement->adshow)
         return rewardWithoutAd();
@@ -339,14 +340,14 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
 void AdMediationModel::rewardWithoutAd()
 {
     giveReward();
-    _running->isClosed = true;
+    _runningPlacement->isClosed = true;
     endPlacement();
 }
 
 void AdMediationModel::endPlacement()
 {
     checkRewardAfterComplete();
-    if (const auto callDismiss = std::exchange(_running->callDismiss, {}))
+    if (const auto callDismiss = std::exchange(_runningPlacement->callDismiss, {}))
         callDismiss();
     notifyChanges();
     _adsShowing = false;
@@ -356,27 +357,28 @@ void AdMediationModel::endPlacement()
 /// otherwise the game could be closed in between.
 void AdMediationModel::giveReward()
 {
-    const AdPlacementVO& placement = _running->placement;
-    _running->isCompleted = true;
+    const AdPlacementVO& placement = _runningPlacement->placement;
+    _runningPlacement->isCompleted = true;
     CallsMap::current().setPlacement(placement.name);
     _cooldowns[placement.name] = Countdown(placement.duration);
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
     std::ranges::for_each(placement.awards, addLocalReward);
-    if (_running->earn)
-        _running->earn();
+    if (_runningPlacement->onEarned)
+        _runningPlacement->onEarned();
 }
 
 /// Shows the reward once the ad was watched to its end and closed.
 void AdMediationModel::checkRewardAfterComplete()
 {
-    if (!_running->isCompleted || !_running->isClosed || std::exchange(_running->isRewardShown, true))
+    if (!_runningPlacement->isCompleted || !_runningPlacement->isClosed ||
+        std::exchange(_runningPlacement->isRewardShown, true))
         return;
     _dispatcher.send(AdsEvent::UN_PAUSE);
-    for (const AdPlacementVO::Award& award : _running->placement.awards)
+    for (const AdPlacementVO::Award& award : _runningPlacement->placement.awards)
         if (award.name == UserModel::COINS_CURRENCY)
             UserModel::current().landCoins(award.amount);
-    if (const auto callBack = std::exchange(_running->callBack, {}))
+    if (const auto callBack = std::exchange(_runningPlacement->callBack, {}))
         callBack();
 }
 

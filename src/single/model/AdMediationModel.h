@@ -65,13 +65,13 @@ public:
     bool adsShowing() const { return _adsShowing; }
     /// Stops waiting for an ad that does not appear, or whose end is not reported. If the end is reported later, the
     /// player still gets the reward.
-    void stopWaiting();
+    void stopWaitingForAd();
     /// The ad SDK was told a moment ago to show an ad. It will do so even if the player stops waiting.
     bool isAdAppearing() const;
     /// The last placement got no ad, or the ad was interrupted.
-    bool hasAdFailed() const { return _running && _running->hasFailed; }
+    bool hasAdFailed() const { return _runningPlacement && _runningPlacement->hasFailed; }
     /// True from the moment the ad SDK is told to show an ad until the ad has ended. The game is paused meanwhile.
-    bool isAdOpen() const { return _rewarded.isShowing || _interstitial.isShowing; }
+    bool isAdOpen() const { return _rewardedAd.isShowing || _interstitialAd.isShowing; }
 
 private:
     enum class SdkState {
@@ -83,7 +83,7 @@ private:
     };
     struct RunningPlacement {
         AdPlacementVO placement;
-        std::function<void()> callBack, callDismiss, earn;
+        std::function<void()> callBack, callDismiss, onEarned;
         bool isCompleted = false, isClosed = false, isRewardShown = false, hasFailed = false;
     };
     struct AdState {              // the state of the rewarded or the interstitial ad
@@ -93,20 +93,20 @@ private:
         bool isUnavailable = false; // loading has failed; otherwise an ad is loaded or loading
         double showTime = 0;        // when the ad SDK was told to show the ad, in seconds
         int showTries = 0;
-        Timer showRetry;       // while an ad is loading, tries every second to show it
+        Timer showRetryTimer;  // while an ad is loading, tries every second to show it
         DelayedCall loadRetry; // after a failure, loads the next ad
     };
 
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
     std::map<std::string, Countdown> _cooldowns; // until each placement is offered again
-    std::set<std::string> _notifiedReady;        // placements that were ready when views were last notified
+    std::set<std::string> _lastReadyPlacements;  // placements that were ready when views were last notified
     ConsentFlow _consentFlow;
     SdkState _sdkState = SdkState::NOT_STARTED;
-    Timer _consentRetry;                      // until the player can be asked for consent again
-    std::optional<RunningPlacement> _running; // stays after its end until the next placement begins
+    Timer _consentRetryTimer;                          // until the player can be asked for consent again
+    std::optional<RunningPlacement> _runningPlacement; // stays after its end until the next placement begins
     bool _adsShowing = false;
-    AdState _rewarded, _interstitial;
+    AdState _rewardedAd, _interstitialAd;
     int _interstitialCount = 0; // interstitial ads since the game was started
 
     void tick();
@@ -114,7 +114,7 @@ private:
     void onConsent(ConsentFlow::Result end);
     void retryConsentLater();
     void startSdk();
-    AdState& adState(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
+    AdState& adState(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewardedAd : _interstitialAd; }
     void loadAd(Ads::Kind kind);
     void showAd(Ads::Kind kind);
     void beginAd(Ads::Kind kind);

@@ -7,8 +7,8 @@
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
 
-static const DataReaders::Player player{DataReaders::OFFERS,
-                                        [](const Value& answer) { AdsModel::current().loadAdsConfig(answer["ads"]); }};
+static const DataReaders::PlayerReader player{
+    DataReaders::OFFERS, [](const Value& answer) { AdsModel::current().loadAdsConfig(answer["ads"]); }};
 
 void AdsModel::loadAdsConfig(const Value& config)
 {
@@ -29,7 +29,7 @@ const TriggerVO* AdsModel::findTrigger(const std::string& name, const Value& par
     return trigger == _triggers.end() ? nullptr : &*trigger;
 }
 
-std::vector<std::string> AdsModel::networksOf(const TriggerVO& trigger) const
+std::vector<std::string> AdsModel::availableNetworks(const TriggerVO& trigger) const
 {
     return trigger.networks.empty() ? _networks : ArrayUtil::intersect(trigger.networks, _networks);
 }
@@ -38,7 +38,7 @@ std::vector<std::string> AdsModel::networksFor(const AdEvent& occasion) const
 {
     const TriggerVO* trigger = SHOW_ADS ? findTrigger(occasion.trigger, occasion.param) : nullptr;
     const bool isDue = trigger && (!(trigger->probability > 0) || MathUtil::flipCoin(trigger->probability));
-    return isDue ? networksOf(*trigger) : std::vector<std::string>();
+    return isDue ? availableNetworks(*trigger) : std::vector<std::string>();
 }
 
 /// This build contains no ad network.
@@ -58,7 +58,7 @@ void AdsModel::tryAppLaunchTrigger()
     const TriggerVO* trigger = SHOW_ADS ? findTrigger(APP_LAUNCH_TRIGGER) : nullptr;
     if (!trigger)
         return;
-    if (canShow(networksOf(*trigger)))
+    if (canShow(availableNetworks(*trigger)))
         _dispatcher.send(AdEvent::TRIGGER_AD, {.trigger = APP_LAUNCH_TRIGGER});
     else
         timer(1000ms, &AdsModel::tryAppLaunchTrigger);

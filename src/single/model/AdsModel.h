@@ -37,7 +37,7 @@ private:
     std::vector<TriggerVO> _triggers;
 
     const TriggerVO* findTrigger(const std::string& name, const Value& param = {}) const;
-    std::vector<std::string> networksOf(const TriggerVO& trigger) const;
+    std::vector<std::string> availableNetworks(const TriggerVO& trigger) const;
     void onTriggerAd(const AdEvent& occasion);
     static bool canShow(const std::vector<std::string>& networks);
 };

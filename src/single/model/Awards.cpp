@@ -23,8 +23,8 @@ void Awards::landAll()
 
 void Awards::clearForNextPlayer()
 {
-    for (const UserModel::CoinNews news : {UserModel::WELCOME, UserModel::PURCHASE})
+    for (const UserModel::CoinAnnouncement news : {UserModel::WELCOME, UserModel::PURCHASE})
         UserModel::current().releaseCoins(news);
-    DailyBonusModel::current().finishSilently(); // also lands coins and lives
+    DailyBonusModel::current().finishWithoutAnimations(); // also lands coins and lives
     SubscriptionModel::current().showAwarding = false;
 }

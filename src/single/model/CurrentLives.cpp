@@ -21,7 +21,7 @@ LifeCounter CurrentLives::now() const
 
 int CurrentLives::secondsToNext() const
 {
-    return now().secondsToNext(secondsPerLife());
+    return now().secondsToNextLife(secondsPerLife());
 }
 
 bool CurrentLives::hasMaximumSlots() const
@@ -48,7 +48,7 @@ std::optional<bool> CurrentLives::tick()
     if (_lastChange.time > ServerClock::current().now()) // the server's time was corrected
         _lastChange = now();
     const LifeCounter before = std::exchange(_lastTick, now());
-    if (!before.isUnlimited() && !before.isGrowing())
+    if (!before.isUnlimited() && !before.isNextLifeGrowing())
         return {};
     return _lastTick.usableLives() > before.usableLives() || _lastTick.isUnlimited() != before.isUnlimited();
 }

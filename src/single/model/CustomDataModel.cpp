@@ -4,7 +4,7 @@
 #include "controller/DataReaders.h"
 #include "managers/StorageManager.h"
 
-static const DataReaders::Player player{
+static const DataReaders::PlayerReader player{
     DataReaders::PRODUCTS,
     [](const Value& answer) {
         CustomDataModel::current().setTimestamps(answer["userData"]);
@@ -20,8 +20,8 @@ void CustomDataModel::setData(const Value& customData)
 
 void CustomDataModel::setTimestamps(const Value& source)
 {
-    _finishedZone = source["finishedZoneTimestamp"].integer();
-    _lastOpenedChest = source["lastOpenedChestTimestamp"].integer();
+    _finishedZoneTime = source["finishedZoneTimestamp"].integer();
+    _lastOpenedChestTime = source["lastOpenedChestTimestamp"].integer();
 }
 
 void CustomDataModel::setPoiTime(const Value& source)
@@ -63,7 +63,7 @@ void CustomDataModel::saveData() const
     Value records = Value::list();
     for (const auto& [levelId, poiTime] : _poiTime)
         records.add(toValue(poiTime));
-    StorageManager::current().setCustomData(Value::record({{"finishedZoneTimestamp", _finishedZone},
-                                                           {"lastOpenedChestTimestamp", _lastOpenedChest},
+    StorageManager::current().setCustomData(Value::record({{"finishedZoneTimestamp", _finishedZoneTime},
+                                                           {"lastOpenedChestTimestamp", _lastOpenedChestTime},
                                                            {"poiTime", records}}));
 }

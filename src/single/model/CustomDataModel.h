@@ -31,14 +31,14 @@ public:
     void updatePoiTime(const PoiTimeVO& poiTime);
     void clearPoiTime() { setPoiTime({}); }
 
-    int64_t finishedZoneTimestamp() const { return _finishedZone; }
-    int64_t lastOpenedChestTimestamp() const { return _lastOpenedChest; }
-    void setFinishedZoneTimestamp(int64_t time) { setTime("finishedZoneTimestamp", _finishedZone, time); }
-    void setLastOpenedChestTimestamp(int64_t time) { setTime("lastOpenedChestTimestamp", _lastOpenedChest, time); }
+    int64_t finishedZoneTimestamp() const { return _finishedZoneTime; }
+    int64_t lastOpenedChestTimestamp() const { return _lastOpenedChestTime; }
+    void setFinishedZoneTimestamp(int64_t time) { setTime("finishedZoneTimestamp", _finishedZoneTime, time); }
+    void setLastOpenedChestTimestamp(int64_t time) { setTime("lastOpenedChestTimestamp", _lastOpenedChestTime, time); }
 
 private:
-    int64_t _finishedZone = 0;
-    int64_t _lastOpenedChest = 0;
+    int64_t _finishedZoneTime = 0;
+    int64_t _lastOpenedChestTime = 0;
     std::map<int, PoiTimeVO> _poiTime;
 
     void setTime(const char* name, int64_t& time, int64_t value);

@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuning{[](const Value& data) {
     DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS = data["DAILY_BONUS_REWARDS_BUYERS"];
     DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS = data["DAILY_BONUS_REWARDS_NONBUYERS"];
     const auto read = [&data]<class T>(const char* key, Static<T>& setting) {
@@ -28,14 +28,14 @@ static const DataReaders::Tuning tuning{[](const Value& data) {
     read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
          DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
 }};
-static const DataReaders::Player player{DataReaders::EVENTS,
-                                        [](const Value& answer) {
-                                            DailyBonusModel::current().loadDailyBonus(
-                                                answer["dailyBonus"], answer["sequential_daily_bonus"],
-                                                answer["isBuyer"] ? DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS
-                                                                  : DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
-                                        },
-                                        [](const Value&) { DailyBonusModel::current().reset(); }};
+static const DataReaders::PlayerReader player{
+    DataReaders::EVENTS,
+    [](const Value& answer) {
+        DailyBonusModel::current().loadDailyBonus(answer["dailyBonus"], answer["sequential_daily_bonus"],
+                                                  answer["isBuyer"] ? DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS
+                                                                    : DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
+    },
+    [](const Value&) { DailyBonusModel::current().reset(); }};
 
 namespace {
 
@@ -111,7 +111,7 @@ void DailyBonusModel::updateConsecutiveDailyBous()
 {
     _consecutiveSpinRewards =
         buildRewards(SetupMap::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
-    _wasDaySwitched = false;
+    _isDayCounted = false;
 }
 
 Value DailyBonusModel::rewardForDay(int day) const
@@ -130,7 +130,7 @@ bool DailyBonusModel::completeDay()
 {
     if (!std::exchange(_isDayEarned, false))
         return false;
-    _wasDaySwitched = true;
+    _isDayCounted = true;
     switchSequentialDay();
     return true;
 }
@@ -157,9 +157,9 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
         *this, !_freeSpin, reward,
         [=, this](const Value& answer) {
             const PendingSpin spin = *std::exchange(_pendingSpin, {});
-            const bool isKnown = onSpun(answer, reward);
+            const bool isKnown = onSpinAnswer(answer, reward);
             if (spin.owner.hasEnded())
-                finishSilently();
+                finishWithoutAnimations();
             else if (isKnown)
                 spin.onAnswer(*_award);
             else
@@ -175,13 +175,13 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
 }
 
 /// Gives the results of a spin. Returns false if the pay table lacks the row that the server names.
-bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
+bool DailyBonusModel::onSpinAnswer(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
         UserModel::current().applyServerCharge(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
     _freeSpinCooldown = Countdown(answer["cooldown"].integer());
     giveDayReward(reward);
-    _isDayEarned = !_wasDaySwitched;
+    _isDayEarned = !_isDayCounted;
     const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
     const auto row =
         std::find_if(rows.rbegin(), rows.rend(),
@@ -189,11 +189,11 @@ bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
     if (row == rows.rend() || row->combination.empty())
         return false;
     _award = *row;
-    givePrize();
+    giveSpinReward();
     return true;
 }
 
-void DailyBonusModel::givePrize() const
+void DailyBonusModel::giveSpinReward() const
 {
     const auto& [coins, cash, helper] = _award->award;
     StatsController::current().awardStat(helper.empty() ? "coins" : helper, helper.empty() ? coins : 1, "daily_bonus");
@@ -237,7 +237,7 @@ void DailyBonusModel::reloadLives()
     LivesModel::current().getLives();
 }
 
-void DailyBonusModel::finishSilently()
+void DailyBonusModel::finishWithoutAnimations()
 {
     _unseenRewards.clear();
     completeDay();

@@ -72,7 +72,7 @@ public:
     /// sent: the server learns of the reward with the spin.
     Value sendRewardToServer();
     /// Ends the daily bonus without further animations: counts the day, and lands all coins and lives.
-    void finishSilently();
+    void finishWithoutAnimations();
 
 private:
     struct PendingSpin {
@@ -91,13 +91,13 @@ private:
     std::optional<DailyBonusVO::Row> _award;
 
     std::deque<Value> _unseenRewards;
-    bool _isDayEarned = false;   // a spin has earned the next day, and `completeDay` was not called yet
-    bool _wasDaySwitched = true; // the current day was already counted since the panel was opened
+    bool _isDayEarned = false; // a spin has earned the next day, and `completeDay` was not called yet
+    bool _isDayCounted = true; // the current day was already counted since the panel was opened
 
     Value rewardForDay(int day) const;
     void tick();
-    bool onSpun(const Value& answer, const Value& reward);
-    void givePrize() const;
+    bool onSpinAnswer(const Value& answer, const Value& reward);
+    void giveSpinReward() const;
     void giveDayReward(const Value& content);
     void reloadLives();
 };

@@ -9,9 +9,9 @@
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 
-static const DataReaders::Player player{DataReaders::OFFERS,
-                                        [](const Value&) { DealsModel::current().getProgressiveSale(); },
-                                        [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
+static const DataReaders::PlayerReader player{DataReaders::OFFERS,
+                                              [](const Value&) { DealsModel::current().getProgressiveSale(); },
+                                              [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "time/Random.h"
 #include "utils/MathUtil.h"
 
-static const DataReaders::Tables tables{
+static const DataReaders::TablesReader tables{
     [](const Value& data) { DialoguesModel::current().loadDialogues(data["DIALOGUES"]); }};
 
 DialoguesModel::DialoguesModel(EventSender& dispatcher)
@@ -20,17 +20,17 @@ DialoguesModel::DialoguesModel(EventSender& dispatcher)
 
 void DialoguesModel::loadDialogues(const Value& data)
 {
-    _charged = nullptr;
+    _chargedDialogue = nullptr;
     _dialoguesByType.clear();
     for (const auto [name, entries] : data.members())
         if (entries.isList() && name != "DIALOGUE_IDLE_RANGE")
             _dialoguesByType[std::string(name)] = fromValue<std::vector<DialogueVO>>(entries);
     if (data.has("DIALOGUE_IDLE_RANGE"))
-        _idleRange = fromValue<std::vector<double>>(data["DIALOGUE_IDLE_RANGE"]);
+        _idleSecondsRange = fromValue<std::vector<double>>(data["DIALOGUE_IDLE_RANGE"]);
     if (data.has("DIALOGUE_DISPLAY_BASE_TIME"))
-        _baseTime = data["DIALOGUE_DISPLAY_BASE_TIME"].number();
+        _baseSeconds = data["DIALOGUE_DISPLAY_BASE_TIME"].number();
     if (data.has("DIALOGUE_DISPLAY_TIME_PER_CHARACTER"))
-        _timePerCharacter = data["DIALOGUE_DISPLAY_TIME_PER_CHARACTER"].number();
+        _secondsPerCharacter = data["DIALOGUE_DISPLAY_TIME_PER_CHARACTER"].number();
 }
 
 void DialoguesModel::onCharge(const DialogueEvent& event)
@@ -59,7 +59,7 @@ void DialoguesModel::chargeForVictory(int levelNo)
     if (!game.lastResult.wasLevelPassed)
         chargeDialogue("DIALOGUE_PASSING_MAX_LEVEL");
     const int zone = LevelsModel::current().getZone(levelNo);
-    if (!_charged && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
+    if (!_chargedDialogue && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
         chargeDialogue(game.lastResult.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL"
                                                      : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
 }
@@ -70,21 +70,21 @@ void DialoguesModel::chargeDialogue(const std::string& type, int number)
         number = currentLevel;
     if (LevelsModel::isPoi(number) && type.find("POI") != type.npos)
         number = LevelsModel::current().getPoiLevel(number);
-    _charged = nullptr;
+    _chargedDialogue = nullptr;
     const auto list = _dialoguesByType.find(type);
     if (list == _dialoguesByType.end())
         return;
     for (DialogueVO& entry : list->second)
         if (entry.range.size() == 2 && entry.range[0] <= number && number <= entry.range[1] &&
             Random::current().next() <= entry.dialogueChance) {
-            _charged = &entry;
+            _chargedDialogue = &entry;
             return;
         }
 }
 
 int DialoguesModel::takeChargedDialogue()
 {
-    DialogueVO* entry = std::exchange(_charged, nullptr);
+    DialogueVO* entry = std::exchange(_chargedDialogue, nullptr);
     return entry ? entry->dialogueNo() : 0;
 }
 
@@ -92,10 +92,10 @@ double DialoguesModel::calcDialogueTime(const std::string& text) const
 {
     std::u32string characters;
     decodeUtf8(text, characters);
-    return _baseTime + _timePerCharacter * static_cast<double>(characters.size());
+    return _baseSeconds + _secondsPerCharacter * static_cast<double>(characters.size());
 }
 
 double DialoguesModel::dialogueTimeout() const
 {
-    return MathUtil::randomNumberFromRange(_idleRange);
+    return MathUtil::randomNumberFromRange(_idleSecondsRange);
 }

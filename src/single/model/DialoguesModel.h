@@ -24,7 +24,7 @@ public:
     void chargeDialogue(const std::string& type, int number = -1);
     /// Takes the charged dialogue and returns its number; 0 if there is none.
     int takeChargedDialogue();
-    void discardDialogue() { _charged = nullptr; }
+    void discardDialogue() { _chargedDialogue = nullptr; }
 
     int currentLevel = 0; // the level at which the guide stands
 
@@ -34,9 +34,9 @@ public:
 
 private:
     std::map<std::string, std::vector<DialogueVO>, std::less<>> _dialoguesByType;
-    DialogueVO* _charged = nullptr;
-    std::vector<double> _idleRange{10, 60};
-    double _baseTime = 7, _timePerCharacter = 0.25;
+    DialogueVO* _chargedDialogue = nullptr;
+    std::vector<double> _idleSecondsRange{10, 60};
+    double _baseSeconds = 7, _secondsPerCharacter = 0.25;
 
     void onCharge(const DialogueEvent& event);
     void chargeForVictory(int levelNo);

@@ -35,14 +35,15 @@
 #include <algorithm>
 #include <cmath>
 
-static const DataReaders::Tables tables{[](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
-static const DataReaders::Player player{
+static const DataReaders::TablesReader tables{
+    [](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
+static const DataReaders::PlayerReader player{
     DataReaders::EVENTS, [](const Value& answer) { EndGameLoopModel::current().loadData(answer["endGame"]); },
     [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
 
 namespace {
 
-constexpr int STARS = 3; // every victory in an endless level has three stars, whatever the score
+constexpr int STARS_PER_VICTORY = 3; // every victory in an endless level has three stars, whatever the score
 
 /// The first row whose range contains the level.
 template <class Row>
@@ -118,7 +119,7 @@ void EndGameLoopModel::readRecord(const Value& record)
     constexpr int64_t MAX_LEVELS = 1000; // limits the work of `generateLevel`, which draws all levels of the set
     constexpr int64_t MAX_SETS = 1'000'000;
     _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].integer(), 1, MAX_LEVELS + 1));
-    _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_SETS));
+    _completedSetCount = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_SETS));
     _seed = static_cast<int32_t>(record["seed"].integer());
     _isActive = static_cast<bool>(record["active"]);
     _expireTime = record["expire"] ? record["expire"].integer() : NO_EXPIRY;
@@ -136,7 +137,7 @@ void EndGameLoopModel::store() const
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set("egl",
                               Value::record({{"current_level", _currentLevel},
-                                             {"complete_sets", _completeSets},
+                                             {"complete_sets", _completedSetCount},
                                              {"seed", _seed},
                                              {"active", _isActive},
                                              {"history", history},
@@ -168,7 +169,7 @@ void EndGameLoopModel::generateNewSet(bool increaseSet)
     constexpr uint32_t BAD_SEED = 2'147'483'647;
     _isNewSet = true;
     _currentLevel = 1;
-    _completeSets += increaseSet ? 1 : 0;
+    _completedSetCount += increaseSet ? 1 : 0;
     do {
         const std::string digits = std::to_string(MathUtil::randomInt(100'000, 999'999)) + std::to_string(currentSet());
         _seed = static_cast<int32_t>(std::stoull(digits));
@@ -194,7 +195,7 @@ int EndGameLoopModel::generateLevel()
     for (int level = 1; level <= _currentLevel; ++level) {
         const auto place = static_cast<size_t>(level - 1);
         const bool isPreset = place < _setRules.exactPreset.size() && _setRules.exactPreset[place] != 0;
-        levelNo = isPreset ? _setRules.exactPreset[place] : drawLevel(level, left, generator);
+        levelNo = isPreset ? _setRules.exactPreset[place] : takeUnusedLevel(level, left, generator);
         const EglInfoVO::Task* task = rowFor(_setRules.taskProbability, level);
         _taskChances = task ? task->taskChance : std::vector<double>();
         _task = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
@@ -203,7 +204,7 @@ int EndGameLoopModel::generateLevel()
 }
 
 /// Draws a level from a random pool. No level comes twice until all levels of its pool were used.
-int EndGameLoopModel::drawLevel(int level, UnusedLevels& left, Rndm& generator)
+int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& generator)
 {
     const std::vector<EglInfoVO::Difficulty>& rows = _setRules.difficultyProbability;
     if (const EglInfoVO::Difficulty* row = rowFor(rows, level); row || !rows.empty())
@@ -305,7 +306,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     const bool isLastLevel = isWon && _currentLevel >= totalLevels();
     _nextLevel = isWon && !isLastLevel && _isActive;
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
-    _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS});
+    _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
     if (isWon)
         onWon(score, boardLevelNo);
     else
@@ -318,7 +319,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
                                                       .score = score});
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending, score] {
         _dispatcher.send(GameEvent::END_GAME_LOOP);
-        _dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = score, .stars = STARS});
+        _dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
         _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
                          {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP}});
     });
@@ -355,7 +356,7 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
     CallsMap::current().completeEndGame(_seed, _currentLevel, _levelRewards, isLastLevel);
     reports.levelCompleteStat({.levelNo = boardLevelNo,
                                .score = score,
-                               .stars = STARS,
+                               .stars = STARS_PER_VICTORY,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
     historyOf(_currentLevel).isWon = true;
     ++_currentLevel;

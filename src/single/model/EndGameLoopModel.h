@@ -49,7 +49,7 @@ public:
     // set begins.
 
     bool isAvailable() const;
-    int currentSet() const { return _completeSets + 1; }
+    int currentSet() const { return _completedSetCount + 1; }
     int currentLevel() const { return _currentLevel; }
     int totalLevels() const { return _setRules.numLevels; }
     int levelsLeft() const { return totalLevels() - (_currentLevel - 1); }
@@ -121,7 +121,7 @@ private:
     EglInfoVO _setRules; // the rules of the current set
 
     int _currentLevel = 1;
-    int _completeSets = 0;
+    int _completedSetCount = 0;
     int32_t _seed = 0;
     bool _isActive = false; // the set was started and has not ended
     std::vector<LevelHistory> _history;
@@ -140,7 +140,7 @@ private:
     void chooseSetRules();
     using UnusedLevels = std::map<const std::vector<int>*, std::vector<int>>; // unused levels of each pool
     int generateLevel();
-    int drawLevel(int level, UnusedLevels& left, Rndm& generator);
+    int takeUnusedLevel(int level, UnusedLevels& left, Rndm& generator);
     void store() const;
     LevelHistory& historyOf(int level);
 

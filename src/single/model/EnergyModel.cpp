@@ -64,7 +64,7 @@ void EnergyModel::tick()
 
 // ---- changes
 
-void EnergyModel::change(double energy, int unlimitedSeconds)
+void EnergyModel::changeEnergy(double energy, int unlimitedSeconds)
 {
     _energy.add(energy, unlimitedSeconds);
     store();
@@ -76,23 +76,23 @@ void EnergyModel::removeEnergy()
 {
     _isAttemptPaid = !hasUnlimitedEnergy() && _energy.now().lives >= 1;
     if (_isAttemptPaid)
-        change(-1);
+        changeEnergy(-1);
     else
         store();
 }
 
 void EnergyModel::addEnergy()
 {
-    change(1);
+    changeEnergy(1);
 }
 
 void EnergyModel::refillEnergy()
 {
     const LifeCounter count = _energy.now();
-    if (!count.isGrowing())
+    if (!count.isNextLifeGrowing())
         return;
     CallsMap::current().liveOpsAddLife(_eventId, count.slots);
-    change(count.slots - count.lives);
+    changeEnergy(count.slots - count.lives);
 }
 
 void EnergyModel::awardOfflineEnergy(int energy, int unlimitedSeconds)
@@ -100,7 +100,7 @@ void EnergyModel::awardOfflineEnergy(int energy, int unlimitedSeconds)
     if (unlimitedSeconds > 0)
         refillEnergy();
     const LifeCounter count = _energy.now();
-    change(std::clamp<double>(count.slots - count.lives, 0, energy), unlimitedSeconds);
+    changeEnergy(std::clamp<double>(count.slots - count.lives, 0, energy), unlimitedSeconds);
 }
 
 void EnergyModel::onHelper(const HelperEvent& event)

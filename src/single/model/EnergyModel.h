@@ -52,7 +52,7 @@ private:
     bool _isAttemptPaid = false; // the current attempt has cost energy
 
     void tick();
-    void change(double energy, int unlimitedSeconds = 0);
+    void changeEnergy(double energy, int unlimitedSeconds = 0);
     void store() const;
     void onHelper(const struct HelperEvent& event);
 };

@@ -12,16 +12,16 @@
 
 #include <algorithm>
 
-static const DataReaders::Player player{DataReaders::MERCHANT,
-                                        [](const Value& answer) {
-                                            const Value friends = answer["fbData"], config = answer["config"];
-                                            FriendsModel::SELECT_ALL_FRIENDS_MODE =
-                                                static_cast<int>(config["selectAllFriends"].integer());
-                                            FriendsModel::current().loadGameFriends(friends["appFriends"]);
-                                            FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
-                                            HelpersModel::current().registerMessages(friends["gifts"]);
-                                        },
-                                        [](const Value&) { FriendsModel::current().clearAllFriends(); }};
+static const DataReaders::PlayerReader player{
+    DataReaders::MERCHANT,
+    [](const Value& answer) {
+        const Value friends = answer["fbData"], config = answer["config"];
+        FriendsModel::SELECT_ALL_FRIENDS_MODE = static_cast<int>(config["selectAllFriends"].integer());
+        FriendsModel::current().loadGameFriends(friends["appFriends"]);
+        FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
+        HelpersModel::current().registerMessages(friends["gifts"]);
+    },
+    [](const Value&) { FriendsModel::current().clearAllFriends(); }};
 
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {

@@ -40,7 +40,7 @@
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
 
-static const DataReaders::Tuning tuning{CoinAwards::readTuning};
+static const DataReaders::TuningReader tuning{CoinAwards::readTuning};
 
 namespace {
 
@@ -48,10 +48,10 @@ void recoverVictory(const Value&)
 {
     GameModel::current().recoverVictory();
 }
-const DataReaders::Player player{DataReaders::OFFERS, recoverVictory, recoverVictory};
+const DataReaders::PlayerReader player{DataReaders::OFFERS, recoverVictory, recoverVictory};
 
 constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size());
-constexpr int LAST_REPORTED_START = 50;
+constexpr int LAST_LEVEL_WITH_START_REPORT = 50;
 constexpr const char* VICTORY_KEY = "victory"; // key in the player's store for a victory, until the attempt has ended
 
 void removeSavedVictory()
@@ -90,7 +90,7 @@ void GameModel::startGame(int levelNo)
     match_clicks = deselect_other_tile_clicks = deselect_clicks = empty_clicks = unselectable_clicks = 0;
     _matchTimes = {};
     finishedLevelTiles = 0;
-    HelpersModel::current().refundUnused();
+    HelpersModel::current().refundUnusedHelpers();
     HelpersModel::current().clearBoughtHelpers();
     HelpersModel::current().restoreAllCosts();
     StatsController::current().setStatsData("movesLeftAtEnding", 0);
@@ -124,10 +124,10 @@ void GameModel::startGame(int levelNo)
 
     LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
                                      PredictionLevelSystem::rigModeNo());
-    StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME : timeLeft());
+    StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME_LIMIT : timeLeft());
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
-    else if (levelNo <= LAST_REPORTED_START)
+    else if (levelNo <= LAST_LEVEL_WITH_START_REPORT)
         FunnelController::funnel(FunnelController::FUNNEL_START_LEVEL + std::to_string(levelNo));
 }
 
@@ -162,11 +162,11 @@ void GameModel::endGame(const std::string& wanted)
     const bool isLeftAsWinner = wanted == END_EXIT && isWon();
     const std::string ending = isLeftAsWinner ? END_SUCCESS : wanted;
     if (isLeftAsWinner)
-        scoreLeftovers();
+        scoreLeftoverTiles();
     playing = false;
     lastResult = {.gateUnlockedNo = -1};
     removeSavedVictory();
-    HelpersModel::current().refundUnused();
+    HelpersModel::current().refundUnusedHelpers();
     _pause.clear();
     PopUpManager::current().closeAllPanels();
     if (EndGameLoopModel::isSetStarted())
@@ -176,7 +176,7 @@ void GameModel::endGame(const std::string& wanted)
     const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
     if (!level)
         return;
-    const GameEndVO end = recordEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
+    const GameEndVO end = recordAttemptEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
     LevelEndAnimations::current().showLevelEndAnimations(ending, _levelNo, [this, end, map = level->map] {
         _dispatcher.send(GameEvent::ADS);
         _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
@@ -185,7 +185,7 @@ void GameModel::endGame(const std::string& wanted)
 }
 
 /// Writes all results and rewards to the player record, before any animation shows them.
-GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
+GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
 {
     UserModel& user = UserModel::current();
     const bool isWon = ending == END_SUCCESS;
@@ -214,7 +214,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     const int tilesLeftOver = tilesLeft();
     const bool isClose = countCloseLoss(ending);
     if (isWon)
-        giveCoins(boardLevelNo);
+        giveVictoryCoins(boardLevelNo);
     else {
         ++_lostAttempts;
         score = 0;
@@ -225,7 +225,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     end.totalAwardCoinsNo = lastResult.totalAwardCoinsNo;
     const int starCoins = isNewcomer() ? 0 : end.prize; // these coins fly together with the coins for the victory
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
-    reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
+    reportAttemptEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {
         LivesModel::current().addLife();
         if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
@@ -237,13 +237,13 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     user.saveUserScore(ending, {.levelNo = _levelNo,
                                 .score = score,
                                 .stars = stars,
-                                .isFails = !isWon,
+                                .isLost = !isWon,
                                 .isFuuu = isClose,
                                 .boosters_used = helpersUsed,
                                 .difficulty = currentChestsNo(),
                                 .rigMode = PredictionLevelSystem::rigModeNo(),
                                 .ttf = paceKept});
-    user.hideUntilLanded(starCoins);
+    user.hideCoinsUntilLanded(starCoins);
     if (isPOI())
         savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
@@ -267,7 +267,7 @@ bool GameModel::isWon() const
 }
 
 /// Scores the tiles that are still on the board, so that the level can end before their animations do.
-void GameModel::scoreLeftovers()
+void GameModel::scoreLeftoverTiles()
 {
     for (int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 0; tiles > 0; --tiles)
         scoreUpdate({});
@@ -321,7 +321,7 @@ void GameModel::recordSavedVictory()
         LiveOpsModel::current().recoverVictory(eventPlace, score);
     else {
         MapMerchantModel::current().resumeGame(_levelNo);
-        recordEnd(END_SUCCESS, *level, victory["timeToFinish"].number());
+        recordAttemptEnd(END_SUCCESS, *level, victory["timeToFinish"].number());
     }
     tasks.clear();
     mode = NORMAL_MODE;
@@ -354,7 +354,7 @@ bool GameModel::isNewcomer()
     return UserModel::current().maxCompletedLevel() == 0;
 }
 
-void GameModel::giveCoins(int boardLevelNo)
+void GameModel::giveVictoryCoins(int boardLevelNo)
 {
     const int base = coinAward();
     if ((lastResult.allItemsCollected && !isPOI()) || base == 0)
@@ -382,7 +382,7 @@ bool GameModel::prepareChests(const LevelVO& level)
     return lastResult.wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
 }
 
-void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
+void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
 {
     constexpr int MAX_POI_SECONDS = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
     StatsController& reports = StatsController::current();
@@ -545,7 +545,7 @@ std::string GameModel::matchTimesInfo() const
 
 int GameModel::coinAward() const
 {
-    return isPOI() ? CoinAwards::TUNING->poi : CoinAwards::forChest(itemsCollectedNo());
+    return isPOI() ? CoinAwards::TUNING->poiCoins : CoinAwards::forChest(itemsCollectedNo());
 }
 
 int GameModel::coinsPerSec() const
@@ -606,7 +606,7 @@ PlayState GameModel::playState() const
             .areZoneItemsCollected = ItemsModel::current().needItemsForZoneByLevel(_levelNo).empty(),
             .hasNeededItem = ItemsModel::current().hasLevelNeededItem(_levelNo),
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
-            .sequentialDay = DailyBonusModel::current().getSequentialDay(),
+            .dailyBonusDay = DailyBonusModel::current().getSequentialDay(),
             .endlessLevels = EndGameLoopModel::current().playState(),
             .liveOp = LiveOpsModel::current().playState(),
             .merchant = MapMerchantModel::current().playState()};

@@ -182,17 +182,17 @@ private:
     void startClock(int seconds);
     int timeLimit(const LevelVO& level) const;
     void sendBoardStable();
-    void scoreLeftovers();
+    void scoreLeftoverTiles();
     void saveVictory();
     void recordSavedVictory();
     /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
-    GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
+    GameEndVO recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
     bool countCloseLoss(const std::string& ending);
     static bool isNewcomer();
-    void giveCoins(int boardLevelNo);
+    void giveVictoryCoins(int boardLevelNo);
     bool prepareChests(const LevelVO& level);
-    void reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
+    void reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
     void savePoiTime(const std::string& ending, int poi, int timeToFinish) const;
     void sendScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
 };

@@ -29,19 +29,19 @@
 
 namespace {
 
-const DataReaders::Tuning tuning{
+const DataReaders::TuningReader tuning{
     [](const Value& data) { HelpersModel::HELPER_TOOLTIP_DELAY = data["HELPER_TOOLTIP_DELAY"].number(); }};
-const DataReaders::Tables tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
-const DataReaders::Player player{DataReaders::POSSESSIONS,
-                                 [](const Value& answer) {
-                                     HelpersModel::ENABLE_LIFE_GIFT =
-                                         static_cast<bool>(answer["config"]["enableLifeGift"]);
-                                     HelpersModel::current().loadUserHelpers(answer["helpers"]);
-                                 },
-                                 [](const Value& stored) {
-                                     HelpersModel::current().clearMessages();
-                                     HelpersModel::current().loadUserHelpers(StoredAmounts::read(stored["helpers"]));
-                                 }};
+const DataReaders::TablesReader tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
+const DataReaders::PlayerReader player{
+    DataReaders::POSSESSIONS,
+    [](const Value& answer) {
+        HelpersModel::ENABLE_LIFE_GIFT = static_cast<bool>(answer["config"]["enableLifeGift"]);
+        HelpersModel::current().loadUserHelpers(answer["helpers"]);
+    },
+    [](const Value& stored) {
+        HelpersModel::current().clearMessages();
+        HelpersModel::current().loadUserHelpers(StoredAmounts::read(stored["helpers"]));
+    }};
 
 /// The booster's position in the booster bar, from the left.
 int positionInBar(const HelperVO& helper)
@@ -108,7 +108,7 @@ void HelpersModel::loadUserHelpers(const Value& list)
     store();
     notifyChange();
     if (!GameModel::current().gameStarted()) // the game was closed during a level
-        refundUnused();
+        refundUnusedHelpers();
 }
 
 void HelpersModel::store() const
@@ -181,8 +181,8 @@ bool HelpersModel::useHelper(const std::string& name, const UseOptions& how)
     if (!how.isFree && helper->amount == 0)
         return buyHelper(*helper, how);
     if (!how.isFree)
-        removeOne(*helper, how);
-    execute(*helper, 0, 1, how);
+        subtractHelper(*helper, how);
+    activateHelper(*helper, 0, 1, how);
     notifyChange(); // after the booster has begun its work, since its button would show a price before
     return true;
 }
@@ -196,7 +196,7 @@ bool HelpersModel::isUseful(const std::string& name)
     return !isForLevel(name) || !game.gameStarted() || (game.playing && HelperAvailability::isUseful(name));
 }
 
-bool HelpersModel::isRefilled(const std::string& name)
+bool HelpersModel::isRefillUseless(const std::string& name)
 {
     const LivesModel& lives = LivesModel::current();
     const EnergyModel& energy = EnergyModel::current();
@@ -205,12 +205,12 @@ bool HelpersModel::isRefilled(const std::string& name)
 }
 
 /// Takes a booster from the player, unless it costs nothing at the moment, as during its tutorial.
-void HelpersModel::removeOne(HelperVO& helper, const UseOptions& how)
+void HelpersModel::subtractHelper(HelperVO& helper, const UseOptions& how)
 {
     if (helper.cost == 0)
         return;
     --helper.amount;
-    addUnused(helper.name);
+    addUnusedHelper(helper.name);
     store();
     if (!how.localOnly)
         CallsMap::current().useHelper(helper.name);
@@ -225,9 +225,9 @@ bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
     }
     _hasBoughtHelpers = true;
     if (cost > 0)
-        addUnused(helper.name);
+        addUnusedHelper(helper.name);
     int pack = static_cast<int>(helper.params["amount"].integer());
-    execute(helper, cost, pack, how);
+    activateHelper(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
         --pack; // one of them is used now
     helper.amount = MathUtil::addLimited(helper.amount, pack);
@@ -239,7 +239,7 @@ bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
     return true;
 }
 
-void HelpersModel::execute(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
+void HelpersModel::activateHelper(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
 {
     if (helper.cost != 0)
         reportUse(helper, paid, quantity, how);
@@ -276,7 +276,7 @@ void HelpersModel::dischargeHelper()
 // ---- boosters that were taken and not used yet
 
 /// Stores on the device that the booster was taken, since the game can be closed before it takes effect.
-void HelpersModel::addUnused(const std::string& name)
+void HelpersModel::addUnusedHelper(const std::string& name)
 {
     if (!BoardUtils::exists())
         return;
@@ -286,7 +286,7 @@ void HelpersModel::addUnused(const std::string& name)
     record["unusedHelpers"].add(name);
 }
 
-bool HelpersModel::removeUnused(const std::string& name)
+bool HelpersModel::removeUnusedHelper(const std::string& name)
 {
     auto names = fromValue<std::vector<std::string>>(StorageManager::current().getUserData()["unusedHelpers"]);
     const auto found = std::ranges::find(names, name);
@@ -300,16 +300,16 @@ bool HelpersModel::removeUnused(const std::string& name)
 
 void HelpersModel::onHelperBegins(const HelperEvent& event)
 {
-    removeUnused(event.helper);
+    removeUnusedHelper(event.helper);
 }
 
 void HelpersModel::onHelperRefused(const HelperEvent& event)
 {
-    if (removeUnused(event.helper))
+    if (removeUnusedHelper(event.helper))
         addHelpers(event.helper, 1);
 }
 
-void HelpersModel::refundUnused()
+void HelpersModel::refundUnusedHelpers()
 {
     const Value record = StorageManager::current().getUserData(), names = record["unusedHelpers"];
     record.set("unusedHelpers", Value());
@@ -323,7 +323,7 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
     PendingAction::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
-        if (!getHelper(name) || !isUseful(name) || isRefilled(name))
+        if (!getHelper(name) || !isUseful(name) || isRefillUseless(name))
             return;
         if (isForLevel(name)) {
             _pendingHelper = name;
@@ -419,8 +419,8 @@ bool HelpersModel::bombIsUnlocked() const
 {
     constexpr int LATE_LEVEL = 21, LATE_POI = LevelsModel::SECOND_HOUSE;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
-    return getHelper(BOMB) &&
-           (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) || TutorialsModel::hasGiven(BOMB));
+    return getHelper(BOMB) && (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
+                               TutorialsModel::hasGivenHelper(BOMB));
 }
 
 // ---- gifts of friends
@@ -453,7 +453,7 @@ int HelpersModel::giftsPendingAccept() const
     return static_cast<int>(std::ranges::count(_messages, false, &MessageVO::accepted));
 }
 
-bool HelpersModel::isAccepted(const std::string& requestId) const
+bool HelpersModel::isGiftAccepted(const std::string& requestId) const
 {
     const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
     return message != _messages.end() && message->accepted;

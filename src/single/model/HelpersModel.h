@@ -66,10 +66,10 @@ public:
 
     /// Gives boosters back that were taken from the player but never took effect, such as a bomb that was armed and not
     /// thrown.
-    void refundUnused();
+    void refundUnusedHelpers();
 
     /// The booster would refill lives or energy, and these are full.
-    static bool isRefilled(const std::string& name);
+    static bool isRefillUseless(const std::string& name);
 
     /// The player has bought a booster since the level began.
     bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
@@ -98,7 +98,7 @@ public:
     void registerMessages(const Value& requests);
     const std::vector<MessageVO>& messages() const { return _messages; }
     int giftsPendingAccept() const;
-    bool isAccepted(const std::string& requestId) const;
+    bool isGiftAccepted(const std::string& requestId) const;
     /// Seconds until the player can accept this gift again.
     int getCooldown(const std::string& gift) const;
     /// The player has so many boosters or lives of this kind that no further gift can be accepted.
@@ -122,15 +122,15 @@ private:
     std::vector<const HelperVO*> select(Test test) const;
     static bool isUseful(const std::string& name);
     static bool canReturnGift(const MessageVO& message);
-    void removeOne(HelperVO& helper, const UseOptions& how);
+    void subtractHelper(HelperVO& helper, const UseOptions& how);
     bool buyHelper(HelperVO& helper, const UseOptions& how);
     void chargeHelper(const HelperVO& helper);
-    void execute(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
+    void activateHelper(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
     static void reportUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
     static void raiseCost(HelperVO& helper, bool fromBar);
     void usePendingHelper();
-    static void addUnused(const std::string& name);
-    static bool removeUnused(const std::string& name);
+    static void addUnusedHelper(const std::string& name);
+    static bool removeUnusedHelper(const std::string& name);
     void onHelperBegins(const HelperEvent& event);
     void onHelperRefused(const HelperEvent& event);
     void tick();

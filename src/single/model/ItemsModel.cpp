@@ -16,8 +16,9 @@
 
 #include <algorithm>
 
-static const DataReaders::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
-static const DataReaders::Player player{
+static const DataReaders::TablesReader tables{
+    [](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
+static const DataReaders::PlayerReader player{
     DataReaders::POSSESSIONS,
     [](const Value& answer) {
         ItemsModel::current().loadUserItems(answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
@@ -61,7 +62,7 @@ void ItemsModel::store() const
 
 // ---- changes
 
-const ItemVO* ItemsModel::addWithoutStoring(const std::string& name, int amount, const std::string& info)
+const ItemVO* ItemsModel::addItemWithoutStoring(const std::string& name, int amount, const std::string& info)
 {
     ItemVO* item = find(name);
     if (!item) {
@@ -83,7 +84,7 @@ void ItemsModel::storeAndNotify()
 
 const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
 {
-    const ItemVO* item = addWithoutStoring(name, amount, info);
+    const ItemVO* item = addItemWithoutStoring(name, amount, info);
     if (item)
         storeAndNotify();
     return item;

@@ -31,7 +31,7 @@ public:
     /// Adds and stores items without telling the server: the caller has to do that.
     const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
     /// Adds items without storing them. Call `storeAndNotify` after the last one.
-    const ItemVO* addWithoutStoring(const std::string& name, int amount, const std::string& info);
+    const ItemVO* addItemWithoutStoring(const std::string& name, int amount, const std::string& info);
     void storeAndNotify();
     /// Takes all items with this name from the player.
     void removeItem(const std::string& name);

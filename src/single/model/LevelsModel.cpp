@@ -8,14 +8,14 @@
 #include <algorithm>
 #include <utility>
 
-static const DataReaders::Tables tables{[](const Value& data) { LevelsModel::current().loadTables(data); }};
+static const DataReaders::TablesReader tables{[](const Value& data) { LevelsModel::current().loadTables(data); }};
 
 namespace {
 
 /// From this level on, the game data tells to which world a level belongs. For lower levels, `WorldPlan` does.
 constexpr int FIRST_LEVEL_WITH_MAP = 1341;
 
-int whole(const Value& cell)
+int toInt(const Value& cell)
 {
     return static_cast<int>(cell.integer());
 }
@@ -45,14 +45,14 @@ void LevelsModel::loadStory(const Value& rows)
 {
     _story.clear();
     for (const Value& row : rows.items())
-        _story.push_back({whole(row[0]), row[1].text()});
+        _story.push_back({toInt(row[0]), row[1].text()});
 }
 
 /// Keeps the levels if only other tables have changed.
 void LevelsModel::loadLevels(const Value& rows)
 {
-    if (!_designed.wasReadFrom(rows))
-        _designed = _preparedLevels.wasReadFrom(rows) ? std::move(_preparedLevels) : DesignedLevels(rows);
+    if (!_designedLevels.wasReadFrom(rows))
+        _designedLevels = _preparedLevels.wasReadFrom(rows) ? std::move(_preparedLevels) : DesignedLevels(rows);
     _preparedLevels = {};
 }
 
@@ -63,14 +63,14 @@ void LevelsModel::loadLocks(const Value& rows)
     last.maxLevel = 1;
     for (const Value& row : rows.items()) {
         LockVO lock;
-        lock.lockNo = whole(row[0]);
+        lock.lockNo = toInt(row[0]);
         lock.minLevel = last.maxLevel;
-        lock.maxLevel = whole(row[1]);
-        lock.keys = whole(row[2]);
+        lock.maxLevel = toInt(row[1]);
+        lock.keys = toInt(row[2]);
         lock.keysNo = lock.keys - last.keys;
         lock.posOpened = Serializer::deserializePoint(row[3].view());
         lock.posClosed = Serializer::deserializePoint(row[4].view());
-        lock.map = whole(row[5]);
+        lock.map = toInt(row[5]);
         lock.order = lock.map == last.map ? last.order + 1 : 1;
         _locks[lock.lockNo] = last = lock;
     }
@@ -80,14 +80,14 @@ void LevelsModel::loadChests(const Value& rows)
 {
     _chests.clear();
     for (const Value& row : rows.items())
-        _chests.push_back({whole(row[0]), Serializer::deserializePoint(row[3].view()), whole(row[4])});
+        _chests.push_back({toInt(row[0]), Serializer::deserializePoint(row[3].view()), toInt(row[4])});
 }
 
 void LevelsModel::loadDecor(const Value& rows)
 {
     _decor.clear();
     for (const Value& row : rows.items())
-        _decor.push_back({whole(row[0]), whole(row[1]), Serializer::deserializePoint(row[2].view()), whole(row[3])});
+        _decor.push_back({toInt(row[0]), toInt(row[1]), Serializer::deserializePoint(row[2].view()), toInt(row[3])});
 }
 
 void LevelsModel::loadPredefinedLevelItems(const Value& list)
@@ -99,8 +99,8 @@ void LevelsModel::loadPredefinedLevelItems(const Value& list)
 
 const LevelVO* LevelsModel::getLevel(int levelNo) const
 {
-    const auto level = _designed.levels.find(levelNo);
-    return level == _designed.levels.end() ? nullptr : &level->second;
+    const auto level = _designedLevels.levels.find(levelNo);
+    return level == _designedLevels.levels.end() ? nullptr : &level->second;
 }
 
 std::string LevelsModel::getMode(int levelNo) const
@@ -149,9 +149,9 @@ int LevelsModel::getStageCount(int poi) const
 
 std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::string& mode) const
 {
-    const auto levels = _designed.zones.find(zone);
+    const auto levels = _designedLevels.zones.find(zone);
     std::vector<const LevelVO*> found;
-    if (levels != _designed.zones.end())
+    if (levels != _designedLevels.zones.end())
         std::ranges::copy_if(levels->second, std::back_inserter(found), [&mode](const LevelVO* level) {
             return mode.empty() || (level->mode == mode && (mode != LevelVO::POI || level->order == 1));
         });
@@ -160,8 +160,8 @@ std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::st
 
 int LevelsModel::getMaxLevelForMap(int map) const
 {
-    const auto highest = _designed.maxLevels.find(map);
-    return highest == _designed.maxLevels.end() ? 0 : highest->second;
+    const auto highest = _designedLevels.maxLevels.find(map);
+    return highest == _designedLevels.maxLevels.end() ? 0 : highest->second;
 }
 
 int LevelsModel::getMaxLevelForZone(int zone, const std::string& mode) const
@@ -230,7 +230,7 @@ int LevelsModel::getPoiByNotCollectedItem(const std::string& item, int amount) c
 
 int LevelsModel::getLevelByItem(const std::string& item) const
 {
-    for (const auto& [number, level] : _designed.levels)
+    for (const auto& [number, level] : _designedLevels.levels)
         if (givesItem(level, item))
             return number;
     return 1;
@@ -239,7 +239,7 @@ int LevelsModel::getLevelByItem(const std::string& item) const
 std::vector<int> LevelsModel::getLevelsByItem(const std::string& item) const
 {
     std::vector<int> numbers;
-    for (const auto& [number, level] : _designed.levels)
+    for (const auto& [number, level] : _designedLevels.levels)
         if (givesItem(level, item) && !ItemsModel::current().hasGotForLevel(item, number))
             numbers.push_back(number);
     return numbers;

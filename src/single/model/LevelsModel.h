@@ -34,15 +34,15 @@ public:
     void loadDecor(const Value& rows);
     void loadPredefinedLevelItems(const Value& list);
 
-    const std::map<int, LevelVO>& levels() const { return _designed.levels; }
-    const std::vector<const LevelVO*>& pois() const { return _designed.pois; }
+    const std::map<int, LevelVO>& levels() const { return _designedLevels.levels; }
+    const std::vector<const LevelVO*>& pois() const { return _designedLevels.pois; }
     const std::map<int, LockVO>& locks() const { return _locks; }
     const std::vector<ChestVO>& chests() const { return _chests; }
     const std::vector<DecorVO>& decorations() const { return _decor; }
 
     /// Returns nullptr if there is no such level.
     const LevelVO* getLevel(int levelNo) const;
-    bool isAllowedLevel(int levelNo) const { return _designed.levels.contains(levelNo); }
+    bool isAllowedLevel(int levelNo) const { return _designedLevels.levels.contains(levelNo); }
     static bool isPoi(int levelNo) { return levelNo >= MIN_POI_NO; }
     std::string getMode(int levelNo) const;
     int getZone(int levelNo) const;
@@ -57,8 +57,8 @@ public:
     std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
     int getMaxLevelForMap(int map) const;
     int getMaxLevelForZone(int zone, const std::string& mode) const;
-    int maxLevel() const { return getMaxLevelForMap(_designed.worldsNo); }
-    int worldsNo() const { return _designed.worldsNo; }
+    int maxLevel() const { return getMaxLevelForMap(_designedLevels.worldsNo); }
+    int worldsNo() const { return _designedLevels.worldsNo; }
 
     /// The score that the player needs for star 1, 2 or 3.
     int getLevelThreshold(int star, int levelNo) const;
@@ -101,7 +101,7 @@ private:
         std::string key; // world and page: "2_1"
     };
     Value _gameData; // remembered so that unchanged game data is not read again
-    DesignedLevels _designed, _preparedLevels;
+    DesignedLevels _designedLevels, _preparedLevels;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;
     std::vector<DecorVO> _decor;

@@ -63,12 +63,12 @@ void LiveOpsCalendar::loadData(const Value& source)
         return;
     _ops.clear();
     _active.clear();
-    _joining.clear();
+    _joiningEventIds.clear();
     const Value records = source["liveOps"];
     for (const Value& record : records.items())
         if (const auto op = make<LiveOpVO>(record); op->levelCount() > 0)
             addEvent(op);
-    restoreUnseen();
+    restoreUnseenPanels();
     std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return sortOrder(*op); });
     onLoaded();
     updateActiveOps();
@@ -80,7 +80,7 @@ void LiveOpsCalendar::loadData(const Value& source)
 }
 
 /// Restores from the device which panels the player has still to see, because the server does not know that.
-void LiveOpsCalendar::restoreUnseen()
+void LiveOpsCalendar::restoreUnseenPanels()
 {
     const std::string player = UserModel::userId();
     if (std::exchange(_playerId, player) != player)
@@ -185,7 +185,7 @@ void LiveOpsCalendar::tick()
         if (isEndPanelDue(*op)) // otherwise `checkEventProgress` reports the end
             sendStat(op->event_id, "end", false);
         if (canShowEnd(op->event_id))
-            showTimeOut(op->event_id);
+            showTimeOutPanel(op->event_id);
     }
     dispatcher.send(LiveOpsEvent::UPDATE_TIME);
 }
@@ -202,7 +202,7 @@ bool LiveOpsCalendar::canShowEnd(int eventId) const
 
 /// Closes all panels that start a level of the event or sell energy for it, then opens the panel for its end. A store
 /// that was opened for lives stays open, because lives are useful in other levels, too.
-void LiveOpsCalendar::showTimeOut(int eventId)
+void LiveOpsCalendar::showTimeOutPanel(int eventId)
 {
     closePanelIf(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
                  [eventId](const LiveOpInit& init) { return init.eventId == eventId; });
@@ -251,10 +251,10 @@ void LiveOpsCalendar::checkEventProgress()
         MapMerchantModel::current().loadData(); // the merchant's event may have ended
         ServiceCaller::current().executePostCalls();
     }
-    joinAll();
+    joinAllEvents();
 }
 
-void LiveOpsCalendar::joinAll()
+void LiveOpsCalendar::joinAllEvents()
 {
     for (const Ref<LiveOpVO>& op : Ops(_ops)) {
         resetStageIfRequested(*op);
@@ -265,7 +265,7 @@ void LiveOpsCalendar::joinAll()
 void LiveOpsCalendar::onPicturesLoaded()
 {
     if (_hasReachedMap)
-        joinAll();
+        joinAllEvents();
 }
 
 /// Resets the stage of a "training" event if the server has asked for that.
@@ -288,7 +288,7 @@ bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
 {
     const auto isInTheWay = [&](const Ref<LiveOpVO>& other) {
         return (other->category == op.category || (other->isCounter() && op.isCounter())) &&
-               (_joining.contains(other->event_id) || (other->optin && !other->completed && !other->ack));
+               (_joiningEventIds.contains(other->event_id) || (other->optin && !other->completed && !other->ack));
     };
     if (op.optin || std::ranges::any_of(_ops, isInTheWay))
         return false;
@@ -302,9 +302,9 @@ void LiveOpsCalendar::liveOpsStartEvent(int eventId)
     const LiveOpVO* op = getOpByEventId(eventId);
     if (!op || !canJoin(*op))
         return;
-    _joining.insert(eventId);
+    _joiningEventIds.insert(eventId);
     CallsMap::current().liveOpsStartEvent(*this, eventId, [this, eventId](const Value& answer) {
-        _joining.erase(eventId);
+        _joiningEventIds.erase(eventId);
         if (answer.equalsLoosely(true))
             onJoined(eventId);
     });

@@ -85,15 +85,16 @@ private:
     Value _reminderRules;
     std::string _playerId; // id of the player to whom `_shownIntros` belongs
     std::set<int> _shownIntros;
-    std::set<int> _joining; // ids of the events for which the server has not answered yet whether the player has joined
+    std::set<int>
+        _joiningEventIds; // ids of the events for which the server has not answered yet whether the player has joined
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
-    void restoreUnseen();
+    void restoreUnseenPanels();
     void addEvent(const Ref<LiveOpVO>& op);
     void tick();
     bool canShowEnd(int eventId) const;
-    void showTimeOut(int eventId);
-    void joinAll();
+    void showTimeOutPanel(int eventId);
+    void joinAllEvents();
     void onPicturesLoaded();
     bool canJoin(const LiveOpVO& op) const;
     void onJoined(int eventId);

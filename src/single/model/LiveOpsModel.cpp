@@ -30,8 +30,8 @@
 
 #include <algorithm>
 
-static const DataReaders::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
-static const DataReaders::Player player{
+static const DataReaders::TablesReader tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
+static const DataReaders::PlayerReader player{
     DataReaders::EVENTS, [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
     [](const Value& stored) { // also without events, to remove those of the last player
         LiveOpsModel::current().loadData(Value::record({{"liveOps", stored["liveOps"]}}));
@@ -39,7 +39,7 @@ static const DataReaders::Player player{
 
 namespace {
 
-constexpr int STARS = 3; // every victory in a live event has three stars, whatever the score
+constexpr int STARS_PER_VICTORY = 3; // every victory in a live event has three stars, whatever the score
 constexpr const char* UNOPENED_CHEST_KEY = "unopenedChest";
 
 } // namespace
@@ -270,7 +270,7 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
     const LiveOpLevelVO* level = currentLevelData();
     if (level && !isLeft)
         liveOpsSaveData(_op->event_id, level->id, isWon, isClose);
-    dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS});
+    dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
     if (level && isWon)
         recordVictory(*level, score, boardLevelNo);
     else if (level)
@@ -333,7 +333,7 @@ void LiveOpsModel::recordVictory(const LiveOpLevelVO& level, int score, int boar
         reports.awardStatLevelWon(coins, boardLevelNo);
     reports.levelCompleteStat({.levelNo = boardLevelNo,
                                .score = score,
-                               .stars = STARS,
+                               .stars = STARS_PER_VICTORY,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
     _op->recordVictory(level.id);
 }
@@ -400,7 +400,8 @@ void LiveOpsModel::finishEvent()
 
 void LiveOpsModel::leaveLevel(const std::string& ending) const
 {
-    dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = GameModel::current().score, .stars = STARS});
+    dispatcher.send(GameEvent::END_GAME,
+                    {.endType = ending, .score = GameModel::current().score, .stars = STARS_PER_VICTORY});
     if (_op)
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_op->event_id}});
     else

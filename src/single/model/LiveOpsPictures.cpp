@@ -78,26 +78,26 @@ void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
         for (const AssetsMap::Paths& some : {_worldMapFiles.back(), mapFiles(*event)})
             _allFiles.insert(_allFiles.end(), some.begin(), some.end());
     }
-    loadDownloaded();
+    loadDownloadedPictures();
     download();
 }
 
 /// Downloads all files that are missing. Earlier revisions stay on the device until all files of the new one are there.
 void LiveOpsPictures::download()
 {
-    _retry.stop();
+    _retryTimer.stop();
     _downloadOwner = std::make_unique<Owner>(); // cancels an earlier download
     AssetsManager::current().download(*_downloadOwner, _allFiles, [this](bool areAllHere) {
-        loadDownloaded();
+        loadDownloadedPictures();
         if (areAllHere)
             AssetsManager::current().removeOldDownloads();
         else
-            _retry = timer(RETRY_DELAY, &LiveOpsPictures::download);
+            _retryTimer = timer(RETRY_DELAY, &LiveOpsPictures::download);
     });
 }
 
 /// Loads the pictures of every event that are complete on the device, without waiting for other events.
-void LiveOpsPictures::loadDownloaded()
+void LiveOpsPictures::loadDownloadedPictures()
 {
     AssetsMap::Paths ready;
     for (const AssetsMap::Paths& paths : _worldMapFiles)
@@ -110,6 +110,6 @@ void LiveOpsPictures::loadDownloaded()
 
 void LiveOpsPictures::onNetworkChanged()
 {
-    if (_retry.isRunning() && Context::isOnline())
+    if (_retryTimer.isRunning() && Context::isOnline())
         download();
 }

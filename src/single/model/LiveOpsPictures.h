@@ -35,9 +35,9 @@ private:
     std::vector<AssetsMap::Paths> _worldMapFiles; // files for the world map, for each event
     AssetsMap::Paths _allFiles;
     std::unique_ptr<Owner> _downloadOwner;
-    Timer _retry;
+    Timer _retryTimer;
 
     void download();
-    void loadDownloaded();
+    void loadDownloadedPictures();
     void onNetworkChanged();
 };

@@ -27,9 +27,9 @@
 #include <algorithm>
 #include <map>
 
-static const DataReaders::Player player{DataReaders::POSSESSIONS,
-                                        [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
-                                        [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
+static const DataReaders::PlayerReader player{
+    DataReaders::POSSESSIONS, [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
+    [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
 
@@ -54,7 +54,7 @@ std::string reportName(const std::string& locale)
 /// The time to which the lives in the record belong. Earlier versions stored the device's time as "timeStamp". The
 /// server's "at" is only used when the server's time is known: with a wrong clock, unlimited lives that were just
 /// bought could seem to be over.
-int64_t countTimeOf(const Value& record)
+int64_t livesTimestamp(const Value& record)
 {
     const ServerClock& clock = ServerClock::current();
     if (record.has("timeStamp"))
@@ -79,7 +79,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 void LivesModel::loadPlayer(const Value& record)
 {
-    _orders.clear(); // the record contains everything that was bought, or belongs to another player
+    _unconfirmedOrders.clear(); // the record contains everything that was bought, or belongs to another player
     loadLives(record);
     runWaitingCallbacks();
 }
@@ -92,7 +92,7 @@ void LivesModel::loadLives(const Value& record)
         count = {.lives = LifeCounter::clampAmount(record["lives"].number()),
                  .slots = static_cast<int>(LifeCounter::clampAmount(record["lifeSlots"].number())),
                  .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(record["freeLives"].number()))};
-    count.time = countTimeOf(record);
+    count.time = livesTimestamp(record);
     _lives.set(count);
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
@@ -166,7 +166,7 @@ void LivesModel::tick()
 
 // ---- changes
 
-void LivesModel::change(double lives, int unlimitedSeconds)
+void LivesModel::changeLives(double lives, int unlimitedSeconds)
 {
     _lives.add(lives, unlimitedSeconds);
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
@@ -189,7 +189,7 @@ void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficult
 {
     _isAttemptPaid = !hasUnlimitedLives() && _lives.now().lives >= 1;
     if (_isAttemptPaid)
-        change(-1);
+        changeLives(-1);
     else
         store();
     CallsMap::current().removeLife(levelNo, isEasyModeCandidate, difficulty, rigMode);
@@ -197,7 +197,7 @@ void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficult
 
 void LivesModel::addLife()
 {
-    change(1);
+    changeLives(1);
     CallsMap::current().addLife();
 }
 
@@ -205,16 +205,16 @@ void LivesModel::addLife()
 void LivesModel::refillLives()
 {
     const LifeCounter count = _lives.now();
-    if (!count.isGrowing())
+    if (!count.isNextLifeGrowing())
         return;
-    change(count.slots - count.lives);
+    changeLives(count.slots - count.lives);
     for (int i = 0; i < count.slots; ++i)
         CallsMap::current().refillLife();
 }
 
 void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
 {
-    change(lives, unlimitedSeconds);
+    changeLives(lives, unlimitedSeconds);
 }
 
 void LivesModel::earnLives(int lives, int unlimitedSeconds)
@@ -227,7 +227,7 @@ void LivesModel::earnLives(int lives, int unlimitedSeconds)
                                                    {"seconds", closed["seconds"].integer() + unlimitedSeconds}}));
     }
     _livesToLand += lives;
-    change(lives, unlimitedSeconds);
+    changeLives(lives, unlimitedSeconds);
 }
 
 void LivesModel::addFriendLife()
@@ -242,7 +242,7 @@ void LivesModel::landLives(int lives)
     if (landed == 0)
         return;
     _livesToLand -= landed;
-    notifyLanded();
+    notifyLivesLanded();
 }
 
 void LivesModel::landAllLives()
@@ -250,8 +250,8 @@ void LivesModel::landAllLives()
     if (!hasLivesToLand())
         return;
     _livesToLand = 0;
-    startEarnedTime();
-    notifyLanded();
+    startEarnedUnlimitedLives();
+    notifyLivesLanded();
 }
 
 bool LivesModel::hasLivesToLand() const
@@ -269,7 +269,7 @@ int64_t LivesModel::unlandedTimeLeft()
 }
 
 /// Adds the seconds that have already passed since the time was earned, so that the player gets all of it.
-void LivesModel::startEarnedTime()
+void LivesModel::startEarnedUnlimitedLives()
 {
     const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
     if (!closed.isRecord())
@@ -278,10 +278,10 @@ void LivesModel::startEarnedTime()
     user.remove(UNLANDED_TIME_KEY);
     if (passed > 0)
         CallsMap::current().universalAward(Value::record({{"lives", passed}}));
-    change(0, passed);
+    changeLives(0, passed);
 }
 
-void LivesModel::notifyLanded()
+void LivesModel::notifyLivesLanded()
 {
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
     SoundsManager::current().playSound("coinFly");
@@ -322,14 +322,14 @@ bool LivesModel::isPackageUseful(const std::string& productId) const
 void LivesModel::buyLives(const std::string& productId, std::function<void()> onSuccess, std::function<void()> onFail)
 {
     constexpr size_t ORDER_LENGTH = 12;
-    std::string& order = _orders[productId];
+    std::string& order = _unconfirmedOrders[productId];
     if (order.empty())
         order = StringUtil::getRandomString(ORDER_LENGTH);
     const ProductVO* product = ProductsModel::current().getProductById(productId);
     CallsMap::current().buyLives(
         *this, productId, product ? static_cast<int>(product->price) : 0, order,
         [this, productId, order, onSuccess, changes = _changeCount](const Value& lives) {
-            if (_orders[productId] != order) {
+            if (_unconfirmedOrders[productId] != order) {
                 if (onSuccess)
                     onSuccess();
                 return;
@@ -354,7 +354,7 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
 /// Completes all orders that the server lists, also if the answer to the purchase was lost.
 void LivesModel::completeOrders(const Value& known)
 {
-    for (const auto& [productId, order] : std::map(_orders))
+    for (const auto& [productId, order] : std::map(_unconfirmedOrders))
         if (known[productId] == order)
             completeOrder(productId, order);
 }
@@ -363,7 +363,7 @@ void LivesModel::completeOrders(const Value& known)
 void LivesModel::completeOrder(const std::string& productId, const std::string& order)
 {
     const ProductVO* product = ProductsModel::current().getProductById(productId);
-    if (_orders[productId] != order || _orders.erase(productId) == 0 || !product)
+    if (_unconfirmedOrders[productId] != order || _unconfirmedOrders.erase(productId) == 0 || !product)
         return;
     UserModel& user = UserModel::current();
     const auto price = static_cast<int>(product->price);

@@ -75,11 +75,11 @@ public:
     void landLives(int lives);
     void landAllLives();
     /// Starts the unlimited time that was earned and has not landed yet.
-    void startEarnedTime();
+    void startEarnedUnlimitedLives();
     bool hasLivesToLand() const;
     /// The lives that the bar shows: without those that have not landed yet.
     LifeCounter shownLives() const;
-    void awardMapPrize(int lives) { change(lives); }
+    void awardMapPrize(int lives) { changeLives(lives); }
     /// Adds lives that the server has already counted, up to a few more than there are slots. They are shown when they
     /// land. With `callUpdate`, the server's number is loaded as well.
     void alterLives(int lives, bool callUpdate = false);
@@ -96,16 +96,17 @@ public:
 private:
     EventSender& _dispatcher;
     CurrentLives _lives;
-    int _livesToLand = 0;                       // lives that the player has, but that the bar does not show yet
-    int _changeCount = 0;                       // number of changes, to recognise outdated answers
-    bool _isAttemptPaid = false;                // the current attempt has cost a life
-    std::map<std::string, std::string> _orders; // ids of orders that the server has not confirmed, by package
+    int _livesToLand = 0;        // lives that the player has, but that the bar does not show yet
+    int _changeCount = 0;        // number of changes, to recognise outdated answers
+    bool _isAttemptPaid = false; // the current attempt has cost a life
+    std::map<std::string, std::string>
+        _unconfirmedOrders;                               // ids of orders that the server has not confirmed, by package
     std::vector<std::function<void()>> _waitingCallbacks; // called after the server's next answer
     Timer _notificationTimer;
 
     void tick();
-    void change(double lives, int unlimitedSeconds = 0);
-    void notifyLanded();
+    void changeLives(double lives, int unlimitedSeconds = 0);
+    void notifyLivesLanded();
     static int64_t unlandedTimeLeft();
     void store();
 

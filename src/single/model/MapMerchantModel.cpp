@@ -17,9 +17,9 @@
 
 #include <algorithm>
 
-static const DataReaders::Player player{DataReaders::MERCHANT,
-                                        [](const Value&) { MapMerchantModel::current().loadData(); },
-                                        [](const Value&) { MapMerchantModel::current().loadStored(); }};
+static const DataReaders::PlayerReader player{DataReaders::MERCHANT,
+                                              [](const Value&) { MapMerchantModel::current().loadData(); },
+                                              [](const Value&) { MapMerchantModel::current().loadStoredEvent(); }};
 
 namespace {
 
@@ -52,7 +52,7 @@ void MapMerchantModel::loadData()
 
 /// Earlier versions stored the level after which the merchant came as an item. The number of levels that were won since
 /// is calculated from that here.
-void MapMerchantModel::loadStored()
+void MapMerchantModel::loadStoredEvent()
 {
     const ItemVO* item = ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL);
     if (LiveOpVO* event = chooseEvent(); event && event->optin && item && item->amount > 0 && hasBegun(*event)) {

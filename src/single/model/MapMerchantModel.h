@@ -23,7 +23,7 @@ public:
     /// Chooses the merchant's event. Called when the live events are loaded.
     void loadData();
     /// Chooses the merchant's event after a start without the server.
-    void loadStored();
+    void loadStoredEvent();
     /// Called when the player has joined a merchant's event. It begins as soon as the last merchant has left.
     void startMerchant();
     /// Called when a merchant has left: begins the next one.

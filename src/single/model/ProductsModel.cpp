@@ -38,7 +38,7 @@
 
 namespace {
 
-const DataReaders::Tuning tuning{[](const Value& data) {
+const DataReaders::TuningReader tuning{[](const Value& data) {
     const auto whole = [&data](const char* key) { return static_cast<int>(data[key].integer()); };
     ProductsModel::NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD");
     ProductsModel::NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD");
@@ -48,18 +48,20 @@ const DataReaders::Tuning tuning{[](const Value& data) {
 }};
 
 /// The answer's catalogue is stored on the device: after a start without the server, a network may come later.
-const DataReaders::Player player{DataReaders::PRODUCTS,
-                                 [](const Value& answer) {
-                                     ProductsModel::current().loadCatalogue(answer);
-                                     const Value record = StorageManager::current().getUserData();
-                                     for (const char* part : {"products", "buyLivesPackages"})
-                                         record.set(part, answer[part]);
-                                 },
-                                 [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
+const DataReaders::PlayerReader player{
+    DataReaders::PRODUCTS,
+    [](const Value& answer) {
+        ProductsModel::current().loadCatalogue(answer);
+        const Value record = StorageManager::current().getUserData();
+        for (const char* part : {"products", "buyLivesPackages"})
+            record.set(part, answer[part]);
+    },
+    [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
 
 // Error codes that the player sees when a purchase has failed and can tell our support.
-constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;
-constexpr int64_t VERIFIED = 800; // the status in the game server's answer
+constexpr int IOS_FAILURE_CODE = 7001, ANDROID_FAILURE_CODE = 7002, NOT_CONSUMED_CODE = 8001, REFUSED_BASE_CODE = 9000,
+              NO_ANSWER_CODE = 9001;
+constexpr int64_t VERIFIED_STATUS = 800; // the status in the game server's answer
 
 constexpr auto ANSWER_TIMEOUT = 8000ms; // for the verification, before the player is told that it takes longer
 
@@ -96,7 +98,7 @@ void ProductsModel::loadCatalogue(const Value& source)
     applyDevicePrices();
     prepareStore();
     if (_productsLoaded)
-        verifyAll(); // another player may have signed in, with other purchases
+        verifyAllPurchases(); // another player may have signed in, with other purchases
 }
 
 void ProductsModel::loadStoredCatalogue(const Value& stored)
@@ -104,7 +106,7 @@ void ProductsModel::loadStoredCatalogue(const Value& stored)
     if (_products.empty())
         loadCatalogue(stored);
     else
-        verifyAll();
+        verifyAllPurchases();
 }
 
 void ProductsModel::loadCreditedOrders(const Value& transactions)
@@ -151,8 +153,8 @@ void ProductsModel::onNetworkChanged()
 void ProductsModel::onActivated()
 {
     if (_paymentsServiceReady && isAndroid())
-        Billing::current().requestOwned();
-    verifyAll();
+        Billing::current().requestOwnedProducts();
+    verifyAllPurchases();
 }
 
 void ProductsModel::startPaymentsProvider()
@@ -161,8 +163,8 @@ void ProductsModel::startPaymentsProvider()
     if (!Context::isOnline() || std::exchange(_isStarted, true) || !store.isSupported())
         return;
     listen(store, Billing::Event::SET_UP, &ProductsModel::onSetUp);
-    listen(store, Billing::Event::OWNED, &ProductsModel::onOwned);
-    listen(store, Billing::Event::OWNED_FAILED, &ProductsModel::prepareStore);
+    listen(store, Billing::Event::OWNED_PRODUCTS, &ProductsModel::onOwned);
+    listen(store, Billing::Event::OWNED_PRODUCTS_FAILED, &ProductsModel::prepareStore);
     listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProducts);
     listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
     listen(store, Billing::Event::CONSUMED, &ProductsModel::onConsumed);
@@ -176,7 +178,7 @@ void ProductsModel::onSetUp()
 {
     _paymentsServiceReady = true;
     if (isAndroid())
-        Billing::current().requestOwned();
+        Billing::current().requestOwnedProducts();
     else
         loadMobileProducts();
 }
@@ -184,9 +186,9 @@ void ProductsModel::onSetUp()
 /// Handles all purchases that the store lists. The game may not know some of them, because it was closed too soon.
 void ProductsModel::onOwned(const Billing::Event& event)
 {
-    _unconsumed.clear(); // another device may have consumed some
+    _unconsumedProducts.clear(); // another device may have consumed some
     for (const Billing::Purchase& purchase : event.purchases) {
-        _unconsumed.insert(purchase.productId);
+        _unconsumedProducts.insert(purchase.productId);
         if (!purchase.isFinished)
             handlePaid(purchase);
     }
@@ -198,7 +200,7 @@ void ProductsModel::onOwned(const Billing::Event& event)
 void ProductsModel::removeUnconfirmedOrders() const
 {
     if (_requestedProduct.empty() && _pendingPurchase.empty())
-        PlacedOrders::removeUnconfirmed();
+        PlacedOrders::removeUnconfirmedOrders();
 }
 
 void ProductsModel::loadMobileProducts()
@@ -237,7 +239,7 @@ void ProductsModel::storeDevicePrices(const std::vector<Billing::Product>& offer
         removeUnconfirmedOrders();
     _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
     if (isFirst)
-        verifyAll();
+        verifyAllPurchases();
 }
 
 void ProductsModel::applyDevicePrices()
@@ -265,7 +267,7 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     // a purchase that has waited for the list of products fails as well
     const std::string pending = std::exchange(_pendingPurchase, {});
     if (!pending.empty()) {
-        PlacedOrders::complete(pending);
+        PlacedOrders::completeOrder(pending);
         notifyFailure();
     }
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
@@ -283,7 +285,7 @@ void ProductsModel::purchaseProduct(const std::string& id)
     if (const auto paid = UncheckedPurchases::find(product->platformId))
         return awaitVerification(*paid);
     PlacedOrders::add(product->platformId);
-    if (_unconsumed.contains(product->platformId)) {
+    if (_unconsumedProducts.contains(product->platformId)) {
         _pendingPurchase = product->platformId;
         Billing::current().consume(product->platformId);
     } else {
@@ -301,17 +303,17 @@ void ProductsModel::startPurchase(const std::string& platformId)
 void ProductsModel::onConsumed(const Billing::Event& event)
 {
     for (const Billing::Purchase& purchase : event.purchases)
-        _unconsumed.erase(purchase.productId);
+        _unconsumedProducts.erase(purchase.productId);
     loadMobileProducts();
 }
 
 void ProductsModel::onConsumeFailed(const Billing::Event& event)
 {
-    PlacedOrders::complete(std::exchange(_pendingPurchase, {}));
-    report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"errorData", event.errorText}}));
-    showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
+    PlacedOrders::completeOrder(std::exchange(_pendingPurchase, {}));
+    report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED_CODE}, {"errorData", event.errorText}}));
+    showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED_CODE));
     notifyFailure();
-    Billing::current().requestOwned(); // the product may have been consumed although the answer was lost
+    Billing::current().requestOwnedProducts(); // the product may have been consumed although the answer was lost
 }
 
 void ProductsModel::onPurchases(const Billing::Event& event)
@@ -319,7 +321,7 @@ void ProductsModel::onPurchases(const Billing::Event& event)
     using State = Billing::State;
     for (const Billing::Purchase& purchase : event.purchases) {
         if (purchase.state == State::DEFERRED) {
-            PlacedOrders::defer(purchase.productId, purchase.transactionId);
+            PlacedOrders::deferOrder(purchase.productId, purchase.transactionId);
             notifyFailure(); // for now, so that the player can go on and buy something else
         }
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
@@ -328,10 +330,11 @@ void ProductsModel::onPurchases(const Billing::Event& event)
             handlePaid(purchase);
             continue;
         }
-        PlacedOrders::complete(purchase.productId, purchase.transactionId);
+        PlacedOrders::completeOrder(purchase.productId, purchase.transactionId);
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED || purchase.state == State::NOT_ALLOWED)
-            showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
+            showError("alert_serverError_purchase",
+                      std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
         if (purchase.productId == _requestedProduct)
             notifyFailure();
     }
@@ -344,16 +347,16 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
     if (!isOwned && !isCancelled && !event.purchases.empty())
         Billing::current().finish(event.purchases.front());
     if (isOwned && isAndroid())
-        Billing::current().requestOwned(); // the game does not know the earlier purchase
-    if (isAndroid() || isCancelled) {      // on iOS `onPurchases` handles the failure
-        PlacedOrders::complete(_requestedProduct);
+        Billing::current().requestOwnedProducts(); // the game does not know the earlier purchase
+    if (isAndroid() || isCancelled) {              // on iOS `onPurchases` handles the failure
+        PlacedOrders::completeOrder(_requestedProduct);
         notifyFailure();
     }
     if (isAndroid())
-        report("IAB Purchase Failed", Value::record({{"code", ANDROID_FAILURE}, {"errorData", event.errorText}}));
+        report("IAB Purchase Failed", Value::record({{"code", ANDROID_FAILURE_CODE}, {"errorData", event.errorText}}));
     else
         report("StoreKit Purchase Failed",
-               Value::record({{"code", IOS_FAILURE},
+               Value::record({{"code", IOS_FAILURE_CODE},
                               {"errorData", event.errorText + " _timestamp = " +
                                                 std::to_string(Clock::current().unixTime() / 1000)}}));
 }
@@ -371,18 +374,18 @@ void ProductsModel::handlePaid(const Billing::Purchase& purchase)
         finishPurchase(purchase);
     else if (UncheckedPurchases::add(own) == UserModel::userId())
         return isKnown ? verify(own) : awaitVerification(own);
-    if (purchase.productId != _requestedProduct || !PlacedOrders::removeOwn(_requestedProduct))
+    if (purchase.productId != _requestedProduct || !PlacedOrders::removeOwnOrder(_requestedProduct))
         return;
     finishPurchase(purchase);
     notifyFailure();
-    showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
+    showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
 }
 
 /// Tells the store that a purchase was handled. Android sells the product again only after it was consumed.
 void ProductsModel::finishPurchase(const Billing::Purchase& purchase)
 {
     if (isAndroid())
-        _unconsumed.insert(purchase.productId);
+        _unconsumedProducts.insert(purchase.productId);
     Billing::current().finish(purchase);
 }
 
@@ -391,8 +394,8 @@ void ProductsModel::finishPurchase(const Billing::Purchase& purchase)
 void ProductsModel::awaitVerification(const PurchaseVO& purchase)
 {
     _awaitedTransactions.insert(purchase.transactionId);
-    _delayTimer.stop();
-    _delayTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
+    _verificationTimer.stop();
+    _verificationTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
     verify(purchase);
 }
 
@@ -401,7 +404,7 @@ void ProductsModel::awaitVerification(const PurchaseVO& purchase)
 void ProductsModel::showDelay()
 {
     if (!Renderer::current().isRunning()) {
-        _delayTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
+        _verificationTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
         return;
     }
     if (std::exchange(_awaitedTransactions, {}).empty())
@@ -410,9 +413,9 @@ void ProductsModel::showDelay()
     const auto hasCome = [] { return UncheckedPurchases::all().empty(); };
     if (hasCome()) // the purchase has come with the player record
         return;
-    report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
+    report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER_CODE}}));
     showAlert({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .closeCondition = hasCome});
-    _delayAlert = PopUpManager::current().getTopPanel<Panel>();
+    _slowVerificationAlert = PopUpManager::current().getTopPanel<Panel>();
 }
 
 /// Sends a receipt to the game server. For a product that is no longer sold, the server finds the contents by the
@@ -433,7 +436,7 @@ void ProductsModel::verify(const PurchaseVO& purchase)
         [this, purchase](const Value& answer) { onVerificationAnswer(purchase, answer); });
 }
 
-void ProductsModel::verifyAll()
+void ProductsModel::verifyAllPurchases()
 {
     for (const PurchaseVO& purchase : UncheckedPurchases::all())
         verify(purchase);
@@ -446,7 +449,7 @@ void ProductsModel::onVerificationAnswer(const PurchaseVO& purchase, const Value
     const int64_t status = answer["transactionStatus"].integer();
     if (status == 0)
         return; // no result; the purchase is verified again later
-    if (const Ref<Panel> notice = _delayAlert.get()) {
+    if (const Ref<Panel> notice = _slowVerificationAlert.get()) {
         notice->close();
         PopUpManager::current().prepareBackgroundScreen(*notice);
         timer(50ms, &ProductsModel::onVerificationAnswer, purchase, answer);
@@ -455,7 +458,7 @@ void ProductsModel::onVerificationAnswer(const PurchaseVO& purchase, const Value
     _awaitedTransactions.erase(purchase.transactionId);
     _requestedProduct.clear();
     finishPurchase(purchase.toBilling());
-    if (status == VERIFIED)
+    if (status == VERIFIED_STATUS)
         return onVerified(purchase, answer);
     UncheckedPurchases::remove(purchase.transactionId);
     onRejected(answer["packageId"].text(), status);
@@ -490,7 +493,7 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
 
 void ProductsModel::onRejected(const std::string& productId, int64_t status)
 {
-    const int64_t code = REFUSED + status;
+    const int64_t code = REFUSED_BASE_CODE + status;
     report("Payment Verification Error", Value::record({{"status", status}, {"code", code}}));
     notifyFailure(productId, std::to_string(status));
     showError("alert_serverError_purchase", std::to_string(code));
@@ -561,7 +564,7 @@ void ProductsModel::showGainLater(int coins)
     if (coins == 0)
         return;
     UserModel& user = UserModel::current();
-    user.hideUntilTold(UserModel::PURCHASE, user.untoldCoins(UserModel::PURCHASE) + coins);
+    user.hideCoinsUntilAnnounced(UserModel::PURCHASE, user.unannouncedCoins(UserModel::PURCHASE) + coins);
     showPendingGain();
 }
 
@@ -569,14 +572,14 @@ void ProductsModel::showGainLater(int coins)
 /// and not during the animations after a victory.
 void ProductsModel::showPendingGain()
 {
-    const auto untold = [] { return UserModel::current().untoldCoins(UserModel::PURCHASE); };
+    const auto untold = [] { return UserModel::current().unannouncedCoins(UserModel::PURCHASE); };
     if (untold() == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
     const auto tell = [this, untold] {
         if (const GameModel& game = GameModel::current(); game.gameStarted() && (!game.playing || game.isWon()))
             return showPendingGain();
         const int coins = untold();
-        UserModel::current().hideUntilTold(UserModel::PURCHASE, 0);
+        UserModel::current().hideCoinsUntilAnnounced(UserModel::PURCHASE, 0);
         showGain(coins);
     };
     AutoPopController::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);

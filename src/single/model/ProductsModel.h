@@ -68,13 +68,14 @@ private:
     std::map<std::string, std::string> _devicePrices; // of all products in the device's store, by platform id
     std::set<std::string> _soldOneTimeOffers; // bought products that are only offered again after the next start
 
-    std::set<std::string> _unconsumed; // Android: products that have to be consumed before they can be bought again
-    std::string _pendingPurchase;      // Android: the product to buy when it has been consumed
+    std::set<std::string>
+        _unconsumedProducts;      // Android: products that have to be consumed before they can be bought again
+    std::string _pendingPurchase; // Android: the product to buy when it has been consumed
     std::set<std::string> _awaitedTransactions; // transactions for whose verification the player waits
     std::set<std::string> _creditedOrders;      // order ids of the purchases that the player has got
     std::string _requestedProduct;              // the product that the player is buying now
-    Timer _delayTimer;                          // until a waiting player is told that the verification takes longer
-    Weak<Panel> _delayAlert;                    // tells the player that the verification takes longer
+    Timer _verificationTimer;                   // until a waiting player is told that the verification takes longer
+    Weak<Panel> _slowVerificationAlert;         // tells the player that the verification takes longer
 
     void loadCreditedOrders(const Value& transactions);
     void prepareStore();
@@ -99,7 +100,7 @@ private:
     void awaitVerification(const PurchaseVO& purchase);
     void showDelay();
     void verify(const PurchaseVO& purchase);
-    void verifyAll();
+    void verifyAllPurchases();
     void onVerificationAnswer(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const Value& answer);
     void onRejected(const std::string& productId, int64_t status);

@@ -26,9 +26,9 @@ namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
-const DataReaders::Tables tables{
+const DataReaders::TablesReader tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
-const DataReaders::Player player{
+const DataReaders::PlayerReader player{
     DataReaders::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
     [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END_KEY].integer()); }};
 
@@ -61,7 +61,7 @@ void SubscriptionModel::loadData(const Value& table)
 void SubscriptionModel::setActive(const Value& subscription)
 {
     const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].integer();
-    setEnd(now + left);
+    setEndTime(now + left);
     if (left <= 0)
         return tick();
     applyBenefits();
@@ -84,7 +84,7 @@ void SubscriptionModel::resume(int64_t end)
     tick();
 }
 
-void SubscriptionModel::setEnd(int64_t end)
+void SubscriptionModel::setEndTime(int64_t end)
 {
     _end = end;
     StorageManager::current().getUserData().set(END_KEY, end);
@@ -94,7 +94,7 @@ void SubscriptionModel::setEnd(int64_t end)
 void SubscriptionModel::onBought(const ProductVO& product)
 {
     if (isActive()) {
-        setEnd(_end + product.award.subscription);
+        setEndTime(_end + product.award.subscription);
         return tick();
     }
     setActive(

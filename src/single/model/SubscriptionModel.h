@@ -65,7 +65,7 @@ private:
     bool _hasUnlimitedLamp = false;
 
     TimeLeft timeLeft() const;
-    void setEnd(int64_t end);
+    void setEndTime(int64_t end);
     void applyBenefits();
     void showGift() const;
     void giveDailyAward() const;

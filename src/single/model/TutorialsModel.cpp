@@ -21,8 +21,9 @@ namespace {
 
 constexpr double CHECK_INTERVAL = 0.1; // while a step is shown, seconds between two checks whether it is still due
 
-const DataReaders::Tables tables{[](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
-const DataReaders::Player player{
+const DataReaders::TablesReader tables{
+    [](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
+const DataReaders::PlayerReader player{
     DataReaders::POSSESSIONS,
     [](const Value& answer) { TutorialsModel::current().loadCompletedTutorials(answer["tutorials"]); },
     [](const Value& stored) { TutorialsModel::current().loadCompletedTutorials(stored["tutorials"]); }};
@@ -128,13 +129,13 @@ const TutorialVO* TutorialsModel::unseenTutorialOf(const std::string& booster)
     return lesson == steps.end() ? nullptr : &*lesson;
 }
 
-bool TutorialsModel::willGive(const std::string& booster)
+bool TutorialsModel::willGiveHelper(const std::string& booster)
 {
     const TutorialVO* lesson = unseenTutorialOf(booster);
     return lesson && !lesson->wasShown && TutorialStep::find(lesson->id).givenHelper == booster;
 }
 
-bool TutorialsModel::hasGiven(const std::string& booster)
+bool TutorialsModel::hasGivenHelper(const std::string& booster)
 {
     return exists() && std::ranges::any_of(current()._tutorials, [&booster](const TutorialVO& step) {
                return step.viewed && TutorialStep::find(step.id).givenHelper == booster;
@@ -210,7 +211,7 @@ void TutorialsModel::onScreenChange()
 }
 
 /// Shows the steps for occasions that had to wait. If none is due any more, the occasion's callback is called at once.
-void TutorialsModel::showWaiting()
+void TutorialsModel::showWaitingTutorial()
 {
     while (!_current && !_waitingEvents.empty()) {
         const TutorialEvent occasion = std::move(_waitingEvents.front());
@@ -226,7 +227,7 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
     if (const TutorialStep& own = TutorialStep::find(step.id); own.onBegin)
         own.onBegin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
     openPanel(false);
-    if (const char* report = TutorialStep::find(step.id).shownReport)
+    if (const char* report = TutorialStep::find(step.id).shownFunnelStep)
         FunnelController::funnel(report);
     markViewed(step.id, true);
     if (TutorialVO* record = find(step.id))
@@ -258,7 +259,7 @@ TutorialVO TutorialsModel::prepare(const TutorialVO& step) const
             shown.panel = {};
         }
     }
-    TutorialGeometry::resolve(shown, origin(shown.bubbleOrigin), origin(BOARD));
+    TutorialGeometry::resolvePositions(shown, origin(shown.bubbleOrigin), origin(BOARD));
     return shown;
 }
 
@@ -296,35 +297,35 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     // the step gives the player a booster and asks for nothing, so it counts as read
     const bool isGift = !own.givenHelper.empty() && !own.prepare;
     const TutorialVO* record = find(_current->step.id);
-    const bool isUnwanted = event.isDismissed && record && record->wasPostponed;
+    const bool isUnwanted = event.isDismissed && record && record->wasDismissedBefore;
     const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
     _current->isRead = _current->isRead || isGift || isUnwanted;
-    if (own.closedReport && (_current->isRead || isTapped))
-        FunnelController::funnel(own.closedReport);
+    if (own.closedFunnelStep && (_current->isRead || isTapped))
+        FunnelController::funnel(own.closedFunnelStep);
     _current->isPanelOpen = false; // further requests to close it are ignored
     const CurrentStep ended = *_current;
     finish(ended);
     if (TutorialVO* step = find(ended.step.id))
-        step->isPostponed = step->wasPostponed = !ended.isRead && event.isDismissed;
+        step->isPostponed = step->wasDismissedBefore = !ended.isRead && event.isDismissed;
     _current.reset();
     const std::string& id = ended.step.id;
     _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = id});
     if (ended.isRead)
-        for (const std::string& taught : withSameContent(id))
+        for (const std::string& taught : stepsWithSameContent(id))
             _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
     // not at once: the screen may be about to change, and then no further step is shown
-    later(CHECK_INTERVAL, &TutorialsModel::showWaiting);
+    later(CHECK_INTERVAL, &TutorialsModel::showWaitingTutorial);
 }
 
-std::vector<std::string> TutorialsModel::withSameContent(const std::string& id)
+std::vector<std::string> TutorialsModel::stepsWithSameContent(const std::string& id)
 {
-    const std::string& same = TutorialStep::find(id).sameAs;
+    const std::string& same = TutorialStep::find(id).sameContentId;
     return same.empty() ? std::vector{id} : std::vector{id, same};
 }
 
 void TutorialsModel::markViewed(const std::string& id, bool isViewed)
 {
-    for (const std::string& each : withSameContent(id))
+    for (const std::string& each : stepsWithSameContent(id))
         if (TutorialVO* record = find(each))
             record->viewed = isViewed;
 }
@@ -336,7 +337,7 @@ void TutorialsModel::finish(const CurrentStep& shown)
     const TutorialStep& own = TutorialStep::find(step.id);
     markViewed(step.id, shown.isRead && !own.isRepeatable);
     if (shown.isRead && step.persistency) {
-        for (const std::string& id : withSameContent(step.id)) {
+        for (const std::string& id : stepsWithSameContent(step.id)) {
             CallsMap::current().setTutorialStep(id);
             _completedTutorials.set(id, true);
         }

@@ -43,9 +43,9 @@ public:
     /// The step that explains a booster, unless the player has seen it. Until then the booster shows no price.
     static const TutorialVO* unseenTutorialOf(const std::string& booster);
     /// The player will get the booster with its tutorial, which was not shown yet.
-    static bool willGive(const std::string& booster);
+    static bool willGiveHelper(const std::string& booster);
     /// The player has got the booster with a tutorial.
-    static bool hasGiven(const std::string& booster);
+    static bool hasGivenHelper(const std::string& booster);
     /// Shows the tutorial of a booster that the player has tapped. Returns false if the player has seen it already.
     static bool showTutorialOf(const std::string& booster);
     /// The first step for this trigger that was not seen yet and for which the player has come far enough, or nullptr.
@@ -87,13 +87,13 @@ private:
     TutorialVO* find(const std::string& id);
     void storeCompleted() const;
     /// The id of the step, and of another step that explains the same.
-    static std::vector<std::string> withSameContent(const std::string& id);
+    static std::vector<std::string> stepsWithSameContent(const std::string& id);
     void markViewed(const std::string& id, bool isViewed);
 
     void onTrigger(const TutorialEvent& event) { showTutorialFor(event); }
     const TutorialVO* findStep(const TutorialEvent& occasion, bool mustBeDue) const;
     void onScreenChange();
-    void showWaiting();
+    void showWaitingTutorial();
 
     void show(const TutorialVO& step, const TutorialEvent& event);
     void openPanel(bool isSilent);

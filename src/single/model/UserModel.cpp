@@ -24,9 +24,9 @@
 #include <cmath>
 #include <ranges>
 
-static const DataReaders::Tuning tuning{
+static const DataReaders::TuningReader tuning{
     [](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
-static const DataReaders::Player player{
+static const DataReaders::PlayerReader player{
     DataReaders::ACCOUNT, [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
     [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
 
@@ -41,7 +41,7 @@ Value newPlayer()
                           {"xpLevel", 1}});
 }
 
-constexpr const char* LOCALE_CHOSEN = "localeChosen";
+constexpr const char* LOCALE_CHOSEN_KEY = "localeChosen";
 
 /// The coins for new stars, without the benefits of a subscription.
 int starsPrize(int stars)
@@ -57,9 +57,9 @@ void UserModel::loadUserData(const Value& source)
     const Value players = StorageManager::current().data()["users"];
     for (const auto [id, record] : players.members()) // all records are written together, so each must be small
         UserVO::packLevels(record["userData"]);
-    UserVO next = preparedLevels(source) ? UserVO(source, std::move(_prepared.levels))
+    UserVO next = preparedLevels(source) ? UserVO(source, std::move(_preparedLevels.levels))
                                          : UserVO(source.isRecord() ? source : newPlayer());
-    _prepared = {};
+    _preparedLevels = {};
     const bool isSame = _user && _user->userId == next.userId;
     const UserVO known = isSame ? std::move(*_user) : UserVO(StorageManager::current().getUserData()["userData"]);
     _user = std::move(next);
@@ -110,12 +110,12 @@ std::string UserModel::token() const
 
 bool UserModel::hasChosenLocale() const
 {
-    return static_cast<bool>(StorageManager::current().getUserData()[LOCALE_CHOSEN]);
+    return static_cast<bool>(StorageManager::current().getUserData()[LOCALE_CHOSEN_KEY]);
 }
 
 void UserModel::setLocale(const std::string& locale)
 {
-    StorageManager::current().getUserData().set(LOCALE_CHOSEN, true);
+    StorageManager::current().getUserData().set(LOCALE_CHOSEN_KEY, true);
     StorageManager::current().flushData();
     if (!_user || _user->locale == locale)
         return;
@@ -155,7 +155,7 @@ int UserModel::balance(std::string_view currency) const
     return currency == CASH_CURRENCY ? cash() : coins();
 }
 
-void UserModel::change(const MoneyVO& money)
+void UserModel::changeMoney(const MoneyVO& money)
 {
     _user->coins = MathUtil::addLimited(_user->coins, money.coins);
     _user->cash = MathUtil::addLimited(_user->cash, money.cash);
@@ -167,7 +167,7 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
         return true;
     if (balance(currency) < price)
         return false;
-    change(MoneyVO::of(-price, currency));
+    changeMoney(MoneyVO::of(-price, currency));
     _coinsToLand = std::min(_coinsToLand, coins()); // coins that have not landed can be spent, too
     notifyChange();
     updateSO();
@@ -202,15 +202,15 @@ void UserModel::earnCoins(int coins, bool localOnly)
     creditSilently({.coins = coins}, localOnly);
 }
 
-void UserModel::hideUntilLanded(int coins)
+void UserModel::hideCoinsUntilLanded(int coins)
 {
     _coinsToLand = std::min(MathUtil::addLimited(_coinsToLand, coins), this->coins());
     notifyChange();
 }
 
-void UserModel::hideUntilTold(CoinNews news, int coins)
+void UserModel::hideCoinsUntilAnnounced(CoinAnnouncement news, int coins)
 {
-    _untoldCoins[news] = coins;
+    _unannouncedCoins[news] = coins;
     notifyChange();
 }
 
@@ -219,7 +219,7 @@ void UserModel::creditSilently(const MoneyVO& award, bool localOnly)
 {
     if (award.coins == 0 && award.cash == 0)
         return;
-    change(award);
+    changeMoney(award);
     notifyChange();
     updateSO();
     if (!localOnly && award.coins > 0)
@@ -291,7 +291,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
         updateZoneTimes(*level, wasZonePassed);
     }
     const int prize = getStarsPrize(starsWon);
-    change(MoneyVO::of(prize, STARS_CURRECY));
+    changeMoney(MoneyVO::of(prize, STARS_CURRECY));
     addPoints(result.score);
     notifyChange();
     updateSO();
@@ -313,7 +313,7 @@ void UserModel::addPoints(int score)
     if (static_cast<int>(level) <= _user->xpLevel)
         return;
     _user->xpLevel = static_cast<int>(level);
-    change(
+    changeMoney(
         {.coins = static_cast<int>(levels[level][2].integer()), .cash = static_cast<int>(levels[level][1].integer())});
     LivesModel::current().refillLives();
 }

@@ -35,11 +35,11 @@ public:
     /// Reads the record from the server's answer or the device's store. Without a record a new player begins.
     void loadUserData(const Value& source);
     /// Takes the levels of a record, which another thread has read, so that `loadUserData` finds them ready.
-    void prepareLevels(const Value& record, UserVO::Levels&& levels) { _prepared = {record, std::move(levels)}; }
+    void prepareLevels(const Value& record, UserVO::Levels&& levels) { _preparedLevels = {record, std::move(levels)}; }
     /// Returns nullptr if the levels of this record were not prepared.
     const UserVO::Levels* preparedLevels(const Value& record) const
     {
-        return record.isRecord() && record == _prepared.record ? &_prepared.levels : nullptr;
+        return record.isRecord() && record == _preparedLevels.record ? &_preparedLevels.levels : nullptr;
     }
     /// Stores the record on the device.
     void updateSO();
@@ -82,19 +82,19 @@ public:
     /// Adds coins that the purse shows only when they land there.
     void earnCoins(int coins, bool localOnly = false);
     /// Lets the purse show these coins, which are in the record already, only when they land.
-    void hideUntilLanded(int coins);
+    void hideCoinsUntilLanded(int coins);
     /// Occasions for which the player gets coins and is told later. The coins can't land before that.
-    enum CoinNews : size_t { WELCOME, PURCHASE };
-    void hideUntilTold(CoinNews news, int coins);
+    enum CoinAnnouncement : size_t { WELCOME, PURCHASE };
+    void hideCoinsUntilAnnounced(CoinAnnouncement news, int coins);
     /// The player is told now, so the coins can land.
-    void releaseCoins(CoinNews news) { hideUntilLanded(std::exchange(_untoldCoins[news], 0)); }
-    int untoldCoins(CoinNews news) const { return _untoldCoins[news]; }
+    void releaseCoins(CoinAnnouncement news) { hideCoinsUntilLanded(std::exchange(_unannouncedCoins[news], 0)); }
+    int unannouncedCoins(CoinAnnouncement news) const { return _unannouncedCoins[news]; }
     void landCoins(int coins);
     int coinsToLand() const { return _coinsToLand; }
     void landAllCoins() { landCoins(_coinsToLand); }
     int shownCoins() const
     {
-        return std::max(0, coins() - _coinsToLand - _untoldCoins[WELCOME] - _untoldCoins[PURCHASE]);
+        return std::max(0, coins() - _coinsToLand - _unannouncedCoins[WELCOME] - _unannouncedCoins[PURCHASE]);
     }
 
     // ---- progress
@@ -148,13 +148,13 @@ private:
     struct {
         Value record;
         UserVO::Levels levels;
-    } _prepared;
+    } _preparedLevels;
     std::string _token;
-    int _coinsToLand = 0;              // part of the coins that has not landed yet
-    std::array<int, 2> _untoldCoins{}; // further coins that can't land yet, by `CoinNews`
+    int _coinsToLand = 0;                   // part of the coins that has not landed yet
+    std::array<int, 2> _unannouncedCoins{}; // further coins that can't land yet, by `CoinAnnouncement`
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
-    void change(const MoneyVO& money);
+    void changeMoney(const MoneyVO& money);
     void addPoints(int score);
     void updateZoneTimes(const LevelVO& level, bool wasPassed) const;
     void notifyChange();

@@ -22,14 +22,14 @@ namespace {
 constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
 constexpr int TIP_COUNT = 13;
 /// Seconds that the curtain waits before it opens, that the tip needs to appear, and of each fade.
-constexpr double CLOSED_TIME = 1, TIPS_TIME = 0.4, FADE_TIME = 0.3;
-constexpr const char* BUNDLE = "LoadingAnim";
+constexpr double OPENING_DELAY = 1, TIP_FADE_IN_TIME = 0.4, FADE_TIME = 0.3;
+constexpr const char* ANIMATION_BUNDLE = "LoadingAnim";
 
 } // namespace
 
 bool LoadingIndicator::hasCurtain()
 {
-    return AssetsManager::current().hasBundleAnimation("LoadingCurtain", BUNDLE);
+    return AssetsManager::current().hasBundleAnimation("LoadingCurtain", ANIMATION_BUNDLE);
 }
 
 void LoadingIndicator::show()
@@ -37,7 +37,7 @@ void LoadingIndicator::show()
     const bool isEmpty = _state != State::HIDDEN && _usesGhostIndicator && !_ghostIndicator;
     // the curtain's animation has been loaded since the last `show`
     if (isEmpty && hasCurtain()) {
-        _nextStep.cancel();
+        _delayedStep.cancel();
         endCovering();
     }
     if (_state == State::HIDDEN)
@@ -46,7 +46,7 @@ void LoadingIndicator::show()
     ++_requestCount;
     if (_state != State::OPENING)
         return;
-    _nextStep.cancel(); // the curtain was about to open
+    _delayedStep.cancel(); // the curtain was about to open
     if (_usesGhostIndicator) {
         Tweens::current().stop(*this);
         setAlpha(1);
@@ -85,7 +85,7 @@ void LoadingIndicator::blockTouches()
         return;
     _touchBlocker = addChildAt(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0), 0);
     _touchBlocker->setAlpha(0);
-    Touches::current().release(LayersManager::current().root());
+    Touches::current().releaseTouches(LayersManager::current().root());
 }
 
 /// Touches that began before the new screen was visible are ignored. Otherwise an impatient player could open the next
@@ -109,7 +109,7 @@ void LoadingIndicator::hide()
 void LoadingIndicator::playCurtain(int frame, const char* event, void (LoadingIndicator::*then)())
 {
     removeAnimation();
-    _loadingCurtain = addChildAt(AssetsManager::current().createBundleAnimation("LoadingCurtain", BUNDLE), 0);
+    _loadingCurtain = addChildAt(AssetsManager::current().createBundleAnimation("LoadingCurtain", ANIMATION_BUNDLE), 0);
     updateLayout();
     _loadingCurtain->addListener<ClipEvent>(ClipEvent::named(event), *this, [this, then](const ClipEvent&) {
         _loadingCurtain->removeListeners(*this);
@@ -121,7 +121,7 @@ void LoadingIndicator::playCurtain(int frame, const char* event, void (LoadingIn
 void LoadingIndicator::showTips()
 {
     _loadingCurtain->stop();
-    _loadingText = addChild(AssetsManager::current().createBundleAnimation("LoadingText", BUNDLE));
+    _loadingText = addChild(AssetsManager::current().createBundleAnimation("LoadingText", ANIMATION_BUNDLE));
     if (auto* word = dynamic_cast<TextField*>(_loadingText->part("word")))
         word->setText(LangManager::current().getLang("text_loading"));
     const AssetsManager& assets = AssetsManager::current();
@@ -137,7 +137,7 @@ void LoadingIndicator::showTips()
         return onTipsShown();
     tweenFrom(*_logo, FADE_TIME, {.y = -_logo->height()}, Ease::backOut);
     tweenFrom(*_tip, FADE_TIME, {.scale = 0}, Ease::backOut);
-    _nextStep = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
+    _delayedStep = later(TIP_FADE_IN_TIME, &LoadingIndicator::onTipsShown);
 }
 
 /// Places the curtain, the logo at the top, the loading text at the bottom, and the tip between them.
@@ -177,11 +177,11 @@ void LoadingIndicator::openCurtain()
 {
     _state = State::OPENING;
     if (_usesGhostIndicator) {
-        _nextStep = later(FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
+        _delayedStep = later(FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
         return;
     }
-    _loadingCurtain->stopAt(CLOSED_FRAME);
-    _nextStep = later(CLOSED_TIME, &LoadingIndicator::playOpening);
+    _loadingCurtain->jumpAndStop(CLOSED_FRAME);
+    _delayedStep = later(OPENING_DELAY, &LoadingIndicator::playOpening);
 }
 
 void LoadingIndicator::playOpening()

@@ -31,7 +31,7 @@ private:
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;
-    DelayedCall _nextStep;
+    DelayedCall _delayedStep;
 
     static bool hasCurtain();
     std::string tipName() const { return "tip" + std::to_string(_tipNo); }

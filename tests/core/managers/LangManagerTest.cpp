@@ -41,7 +41,7 @@ TEST(LangManager, inserts_arguments_and_returns_the_key_of_a_missing_text)
 TEST(LangManager, loads_texts_from_a_json_file)
 {
     const TestFolder folder;
-    Application application{{.isHeld = true, .packagedFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .packagedFolder = folder.path()}};
     AssetsManager assets;
     LangManager texts("en");
     ASSERT_TRUE(Folder(folder.path()).write("sv.json", R"({"button_yes": "Ja"})"));

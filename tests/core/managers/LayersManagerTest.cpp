@@ -8,7 +8,7 @@
 namespace {
 
 struct LayersManagerTest : testing::Test {
-    Application application{{.isHeld = true}};
+    Application application{{.isClockHeld = true}};
     Ref<Container> root = make<Container>();
     Ref<Quad> tile = make<Quad>(10, 10), other = make<Quad>(10, 10);
 

@@ -15,7 +15,7 @@ namespace {
 
 struct SoundsManagerTest : testing::Test {
     TestFolder folder;
-    Application application{{.isHeld = true, .packagedFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .packagedFolder = folder.path()}};
     SoundsManager sounds;
 
     void SetUp() override

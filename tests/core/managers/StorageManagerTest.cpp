@@ -12,7 +12,7 @@ namespace {
 
 struct StorageManagerTest : testing::Test {
     TestFolder folder;
-    Application application{{.isHeld = true, .privateFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .privateFolder = folder.path()}};
 };
 
 TEST_F(StorageManagerTest, data_is_still_there_after_a_restart)
@@ -48,9 +48,9 @@ TEST_F(StorageManagerTest, data_is_written_at_the_end_of_the_frame)
     storage.setActiveUser("mara");
     storage.getUserData().set("coins", 20);
     storage.flushData();
-    EXPECT_FALSE(Files::current().own.has("store"));
+    EXPECT_FALSE(Files::current().writableFolder.has("store"));
     application.play(0.02);
-    EXPECT_TRUE(Files::current().own.has("store"));
+    EXPECT_TRUE(Files::current().writableFolder.has("store"));
 }
 
 /// A folder with the name of the file makes the first write fail.
@@ -64,7 +64,7 @@ TEST_F(StorageManagerTest, tries_a_failed_write_again)
     application.play(1);
     std::filesystem::remove_all(file);
     application.play(5);
-    EXPECT_TRUE(Files::current().own.has("store"));
+    EXPECT_TRUE(Files::current().writableFolder.has("store"));
 }
 
 TEST_F(StorageManagerTest, keeps_game_data_until_its_revision_or_version_changes)

@@ -36,7 +36,7 @@ struct DeviceRun : Owner {
     ServiceCaller caller{storage, [] { return false; }, dispatcher};
 
     DeviceRun(const std::string& server, const TestFolder& folder, int64_t now, int64_t error, int boot)
-        : application({.isHeld = true, .privateFolder = folder.path()}), clocks(now, error, boot)
+        : application({.isClockHeld = true, .privateFolder = folder.path()}), clocks(now, error, boot)
     {
         ServiceCaller::API_PATH = server;
         ServiceCaller::USE_MESSAGE_ID = true;
@@ -48,7 +48,7 @@ enum ClockCorrection { BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER };
 
 struct Case {
     int64_t absence, error;
-    ClockCorrection corrected;
+    ClockCorrection clockCorrection;
     bool isRestarted;                // the device is rebooted before and after the offline run
     bool isOfEarlierVersion = false; // the offline run stores calls as an earlier version of the game did
 
@@ -56,14 +56,14 @@ struct Case {
     {
         static const char* const WHEN[] = {"before", "meanwhile", "after", "never"};
         return std::to_string(absence / HOUR) + " h away, the clock " + std::to_string(error / MINUTE) +
-               " min ahead, corrected " + WHEN[corrected] + (isRestarted ? ", restarted" : "");
+               " min ahead, corrected " + WHEN[clockCorrection] + (isRestarted ? ", restarted" : "");
     }
 };
 
 struct CallTimesTest : testing::Test {
     std::atomic<int64_t> now = 1'700'000'000;
-    GameServer server{{.content = "build/content", .event = "training", .now = [this] { return now.load(); }}};
-    int players = 0;
+    GameServer server{{.contentFolder = "build/content", .event = "training", .now = [this] { return now.load(); }}};
+    int playerCount = 0;
 
     void advance(DeviceRun& run, int64_t seconds)
     {
@@ -76,8 +76,8 @@ struct CallTimesTest : testing::Test {
     Value playOffline(const Case& each)
     {
         const TestFolder folder;
-        const std::string player = "player" + std::to_string(++players);
-        server.makePlayer(player);
+        const std::string player = "player" + std::to_string(++playerCount);
+        server.createPlayer(player);
         int boot = 0;
         int64_t event = 0;
         const auto ask = [&](DeviceRun& run, const char* endpoint, const Value& params) {
@@ -87,7 +87,7 @@ struct CallTimesTest : testing::Test {
             return answer;
         };
         {
-            DeviceRun online(server.address(), folder, now, each.corrected == BEFORE_PLAY ? each.error : 0, boot);
+            DeviceRun online(server.address(), folder, now, each.clockCorrection == BEFORE_PLAY ? each.error : 0, boot);
             online.signIn(player);
             const Value offered = ask(online, "single/initGame", {})["userData"]["liveOps"];
             for (const Value& one : offered.items())
@@ -98,7 +98,8 @@ struct CallTimesTest : testing::Test {
         now += each.absence;
         boot += each.isRestarted;
         {
-            DeviceRun offline(server.address(), folder, now, each.corrected == BEFORE_PLAY ? 0 : each.error, boot);
+            DeviceRun offline(server.address(), folder, now, each.clockCorrection == BEFORE_PLAY ? 0 : each.error,
+                              boot);
             DebugCommands::current().run("network off");
             offline.signIn(player);
             for (int i = 0; i < 5; ++i) {
@@ -108,7 +109,7 @@ struct CallTimesTest : testing::Test {
             advance(offline, 40 * MINUTE);
             offline.caller.postAPI("universalAward",
                                    Value::record({{"awards_data", Value::record({{"lives", HOUR}})}}));
-            if (each.corrected == WHILE_PLAYING)
+            if (each.clockCorrection == WHILE_PLAYING)
                 Clock::current().setUnixTime(now * 1000);
             advance(offline, 5 * MINUTE);
             if (each.isOfEarlierVersion)
@@ -119,7 +120,7 @@ struct CallTimesTest : testing::Test {
         }
         now += 5 * MINUTE;
         boot += each.isRestarted;
-        DeviceRun online(server.address(), folder, now, each.corrected == NEVER ? each.error : 0, boot);
+        DeviceRun online(server.address(), folder, now, each.clockCorrection == NEVER ? each.error : 0, boot);
         online.signIn(player);
         online.caller.executePostsFromDisk(online, {});
         advance(online, 1);
@@ -175,7 +176,7 @@ TEST_F(CallTimesTest, players_on_the_same_device_share_the_server_clock)
 {
     const TestFolder folder;
     for (const char* player : {"ada", "mara"})
-        server.makePlayer(player);
+        server.createPlayer(player);
     const auto syncTime = [this](DeviceRun& run, const char* player) {
         DebugCommands::current().run("network on");
         run.signIn(player);

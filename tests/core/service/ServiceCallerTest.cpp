@@ -31,7 +31,7 @@ struct Session : Owner {
     std::function<void()> resend;
 
     explicit Session(const GameServer& server, const TestFolder& folder, const std::string& user)
-        : application({.isHeld = true, .privateFolder = folder.path()})
+        : application({.isClockHeld = true, .privateFolder = folder.path()})
     {
         ServiceCaller::API_PATH = server.address();
         ServiceCaller::KEY = KEY;
@@ -56,11 +56,14 @@ struct ServiceCallerTest : testing::Test {
     void SetUp() override
     {
         for (const char* player : {"mara", "kim", "GUEST-7"})
-            server.makePlayer(player);
+            server.createPlayer(player);
     }
-    int64_t coins(const std::string& player) const { return server.player(player)["userData"]["coins"].integer(); }
+    int64_t coins(const std::string& player) const
+    {
+        return server.playerRecord(player)["userData"]["coins"].integer();
+    }
     /// The calls that the server has received, each as "user:endpoint ".
-    std::string received() const
+    std::string describeReceivedCalls() const
     {
         std::string text;
         for (const GameServer::Call& call : server.calls())
@@ -76,7 +79,7 @@ TEST_F(ServiceCallerTest, queued_calls_arrive_once_and_in_order)
     session.caller.postAPI("b"); // while the first call is being sent
     session.caller.postAPI("c", {}, true);
     session.application.play(1);
-    EXPECT_EQ(received(), "mara:a mara:b mara:c ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:a mara:b mara:c ");
     EXPECT_EQ(server.calls().front().params, R"({"coins":5})");
     EXPECT_FALSE(session.caller.hasCallsInQueue());
     EXPECT_EQ(session.outcomes, "close close ");
@@ -92,12 +95,12 @@ TEST_F(ServiceCallerTest, queued_calls_survive_a_restart_without_a_network)
         session.application.play(5);
         EXPECT_EQ(session.outcomes, "smartError ");
     }
-    EXPECT_EQ(received(), "");
+    EXPECT_EQ(describeReceivedCalls(), "");
     Session session(server, folder, "mara");
     int answers = 0;
     session.caller.executePostsFromDisk(session, [&](const Value&) { ++answers; });
     session.application.play(1);
-    EXPECT_EQ(received(), "mara:a mara:b mara:c ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:a mara:b mara:c ");
     EXPECT_EQ(answers, 1);
 }
 
@@ -163,7 +166,7 @@ TEST_F(ServiceCallerTest, a_batch_is_tried_three_times_and_can_then_be_sent_agai
     session.resend();
     session.application.play(0.5);
     EXPECT_EQ(session.outcomes, "smartError close ");
-    EXPECT_EQ(received(), "mara:a ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:a ");
 }
 
 TEST_F(ServiceCallerTest, calls_stay_with_the_player_who_made_them)
@@ -176,13 +179,13 @@ TEST_F(ServiceCallerTest, calls_stay_with_the_player_who_made_them)
         session.signIn("mara");
         Session::network("on");
         session.application.play(3);
-        EXPECT_FALSE(received().ends_with("mara:old ")) << received();
+        EXPECT_FALSE(describeReceivedCalls().ends_with("mara:old ")) << describeReceivedCalls();
         session.caller.postAPI("new");
         session.application.play(1);
         session.signIn(before);
         session.caller.executePostCalls();
         session.application.play(1);
-        EXPECT_TRUE(received().ends_with("mara:new " + before + ":old ")) << received();
+        EXPECT_TRUE(describeReceivedCalls().ends_with("mara:new " + before + ":old ")) << describeReceivedCalls();
     }
 }
 
@@ -197,7 +200,7 @@ TEST_F(ServiceCallerTest, calls_made_before_there_is_an_account_belong_to_the_fi
     Session session(server, folder, "mara");
     session.caller.postAPI("new");
     session.application.play(1);
-    EXPECT_EQ(received(), "mara:old mara:new ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:old mara:new ");
 }
 
 TEST_F(ServiceCallerTest, moveCalls_moves_the_queue_to_another_player)
@@ -206,12 +209,12 @@ TEST_F(ServiceCallerTest, moveCalls_moves_the_queue_to_another_player)
     session.caller.setQueuePaused(true);
     session.caller.postAPI("old");
     session.application.play(1);
-    EXPECT_EQ(received(), "");
+    EXPECT_EQ(describeReceivedCalls(), "");
     session.caller.moveCalls("GUEST-7", "mara");
     session.signIn("mara");
     session.caller.setQueuePaused(false);
     session.application.play(1);
-    EXPECT_EQ(received(), "mara:old ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:old ");
 }
 
 /// The server has accepted a batch, but the game is killed before it gets the answer.
@@ -222,7 +225,7 @@ TEST_F(ServiceCallerTest, a_batch_counts_once_if_the_game_is_killed_before_the_a
     {
         Session session(server, folder, "mara");
         session.caller.postAPI("addCoins", coins);
-        while (received().empty())
+        while (describeReceivedCalls().empty())
             session.application.play(0.01);
         folderWhenKilled.copy(folder);
     }
@@ -288,7 +291,7 @@ TEST_F(ServiceCallerTest, an_invalid_call_does_not_block_the_queue)
 TEST_F(ServiceCallerTest, calls_have_the_right_age_even_if_the_clock_of_the_device_is_wrong)
 {
     GameServer serverOfTomorrow({.signingKey = KEY, .now = [] { return std::time(nullptr) + 86'400; }});
-    serverOfTomorrow.makePlayer("mara");
+    serverOfTomorrow.createPlayer("mara");
     Session session(serverOfTomorrow, folder, "mara");
     const Value hour = Value::record({{"awards_data", Value::record({{"lives", 3600}})}});
     session.caller.postAPI("universalAward", hour, true);
@@ -296,7 +299,7 @@ TEST_F(ServiceCallerTest, calls_have_the_right_age_even_if_the_clock_of_the_devi
     session.caller.postAPI("universalAward", hour, true);
     session.caller.executePostsFromDisk(session, {});
     session.application.play(5);
-    EXPECT_NEAR(static_cast<double>(serverOfTomorrow.player("mara")["lives"]["freeLives"].integer()), 7200, 60);
+    EXPECT_NEAR(static_cast<double>(serverOfTomorrow.playerRecord("mara")["lives"]["freeLives"].integer()), 7200, 60);
 }
 
 /// The call may contain the player's progress, so it must not be deleted.
@@ -381,7 +384,7 @@ TEST_F(ServiceCallerTest, executePostsFromDisk_waits_for_the_batch_in_flight)
     EXPECT_EQ(answers, 0);
     session.application.play(1);
     EXPECT_EQ(answers, 1);
-    EXPECT_EQ(received(), "mara:a ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:a ");
 }
 
 TEST_F(ServiceCallerTest, executePostsFromDisk_replaces_a_planned_retry)
@@ -393,7 +396,7 @@ TEST_F(ServiceCallerTest, executePostsFromDisk_replaces_a_planned_retry)
     Session::network("on");
     session.caller.executePostsFromDisk(session, {});
     session.application.play(3);
-    EXPECT_EQ(received(), "mara:a ");
+    EXPECT_EQ(describeReceivedCalls(), "mara:a ");
 }
 
 /// Without a network there must be no answer at all, and not too many requests.
@@ -464,7 +467,7 @@ TEST_F(ServiceCallerTest, an_answer_counts_as_lost_if_the_device_was_asleep)
     constexpr size_t LONG = 100'000;
     constexpr double NIGHT = 8 * 3600;
     for (const bool isLong : {false, true}) {
-        server.setStartValues(Value::record({{"more", StringUtil::getRandomString(isLong ? LONG : 1)}}));
+        server.changeStartResponses(Value::record({{"more", StringUtil::getRandomString(isLong ? LONG : 1)}}));
         Session session(server, folder, "mara");
         std::string outcome;
         Session::network(isLong ? "on" : "slow 2");
@@ -489,7 +492,7 @@ TEST_F(ServiceCallerTest, the_access_token_is_not_stored)
     session.isDisabled = true;
     session.caller.postAPI("addCoins", Value::record({{"token", "stand-in-kim"}, {"amount", 2}}));
     session.storage.flushNow();
-    EXPECT_EQ(Files::current().own.read("store")->find("stand-in"), std::string::npos);
+    EXPECT_EQ(Files::current().writableFolder.read("store")->find("stand-in"), std::string::npos);
     session.isDisabled = false;
     session.caller.executePostCalls();
     session.application.play(1);
@@ -506,7 +509,7 @@ TEST_F(ServiceCallerTest, the_server_rejects_a_wrong_signature)
         session, "processCalls", Value::list(), [&](const Value&) { outcome = "good"; }, [&] { outcome = "bad"; });
     session.application.play(0.5);
     EXPECT_EQ(outcome, "bad");
-    EXPECT_EQ(received(), "");
+    EXPECT_EQ(describeReceivedCalls(), "");
 }
 
 } // namespace

@@ -6,16 +6,16 @@
 namespace {
 
 struct ButtonTest : StageTest {
-    int pressed = 0;
+    int pressCount = 0;
     std::function<void()> onPressed;
-    Ref<Button> button = add({100, 100});
+    Ref<Button> button = addButton({100, 100});
 
     void SetUp() override { play(1); }
 
-    Ref<Button> add(Point place)
+    Ref<Button> addButton(Point place)
     {
         const Ref<Button> made = root->addChild(Button::createButton(Texture::ofColor(60, 30, 0xffffff), [this] {
-            ++pressed;
+            ++pressCount;
             if (onPressed)
                 onPressed();
         }));
@@ -37,36 +37,36 @@ TEST_F(ButtonTest, is_triggered_when_the_finger_is_lifted_on_it_or_near_it)
         {{{90, 110}, {110, 110}}, 0},              // the touch began beside the button
     };
     for (const auto& [path, presses] : cases) {
-        pressed = 0;
+        pressCount = 0;
         press(path.front());
         for (const Point place : path)
             move(place);
         lift(path.back());
         play(0.2);
-        EXPECT_EQ(pressed, presses) << path.back().x << " after " << path.size() << " steps";
+        EXPECT_EQ(pressCount, presses) << path.back().x << " after " << path.size() << " steps";
         EXPECT_EQ(button->currentState(), Button::UP_STATE);
     }
 }
 
 TEST_F(ButtonTest, two_fingers_cannot_press_two_buttons_at_once)
 {
-    add({200, 100});
+    addButton({200, 100});
     play(0.5);
     press({110, 110}, 1);
     press({210, 110}, 2);
     lift({110, 110}, 1);
     lift({210, 110}, 2);
-    EXPECT_EQ(pressed, 1);
+    EXPECT_EQ(pressCount, 1);
     play(0.2);
     tap({210, 110});
-    EXPECT_EQ(pressed, 2);
+    EXPECT_EQ(pressCount, 2);
 }
 
 TEST_F(ButtonTest, a_disabled_button_does_nothing)
 {
     button->setEnabled(false);
     tap({110, 110});
-    EXPECT_EQ(pressed, 0);
+    EXPECT_EQ(pressCount, 0);
     EXPECT_EQ(button->currentState(), Button::DISABLED_STATE);
     play(0.1);
     EXPECT_EQ(button->container().alpha(), 0.5);
@@ -77,7 +77,7 @@ TEST_F(ButtonTest, a_cancelled_touch_is_no_press)
     press({110, 110});
     Touches::current().cancelAll();
     play(0.1);
-    EXPECT_EQ(pressed, 0);
+    EXPECT_EQ(pressCount, 0);
     EXPECT_EQ(button->currentState(), Button::UP_STATE);
 }
 
@@ -89,14 +89,14 @@ TEST_F(ButtonTest, can_be_disposed_by_its_own_action)
     };
     tap({110, 110});
     play(0.5);
-    EXPECT_EQ(pressed, 1);
+    EXPECT_EQ(pressCount, 1);
 }
 
 /// A tap that comes earlier was meant for what the player saw there before the button appeared.
 TEST_F(ButtonTest, ignores_taps_until_the_player_had_time_to_see_it)
 {
     const Ref<Container> panel = root->addChild(make<Container>());
-    const Ref<Button> inside = add({100, 200});
+    const Ref<Button> inside = addButton({100, 200});
     panel->addChild(inside);
     const struct {
         const char* description;
@@ -115,26 +115,26 @@ TEST_F(ButtonTest, ignores_taps_until_the_player_had_time_to_see_it)
         {"costs coins", [&] { inside->setPrice("90"); }, 1},
         {"the same price", [&] { inside->setPrice("90"); }, 0},
         {"another price", [&] { inside->setPrice("180"); }, 1},
-        {"a film", [&] { inside->setPrice(Button::WATCH_AD); }, 1},
+        {"a film", [&] { inside->setPrice(Button::AD_PRICE); }, 1},
         {"free", [&] { inside->setPrice(""); }, 0.3},
     };
     const Point place{110, 210};
     const auto tapDuring = [&](const std::function<void()>& change) {
-        pressed = 0;
+        pressCount = 0;
         press(place);
         EXPECT_EQ(inside->currentState(), Button::DOWN_STATE);
         change();
         lift(place);
-        return pressed == 1;
+        return pressCount == 1;
     };
     const auto tapAfter = [&](double seconds) {
         play(seconds);
-        pressed = 0;
+        pressCount = 0;
         press(place);
         const bool isDown = inside->currentState() == Button::DOWN_STATE;
         lift(place);
-        EXPECT_EQ(isDown, pressed == 1) << "the button must look pressed only if it accepts the tap";
-        return pressed == 1;
+        EXPECT_EQ(isDown, pressCount == 1) << "the button must look pressed only if it accepts the tap";
+        return pressCount == 1;
     };
     for (const auto& [description, change, minVisibleTime] : cases) {
         SCOPED_TRACE(description);
@@ -160,13 +160,13 @@ TEST_F(ButtonTest, every_early_tap_postpones_the_time_from_which_taps_count)
     for (const auto& [pause, taps, presses] : cases) {
         play(2);
         button->ignoreEarlierPresses();
-        pressed = 0;
+        pressCount = 0;
         for (int i = 0; i < taps; ++i) {
             play(pause);
             press({110, 110});
             lift({110, 110});
         }
-        EXPECT_EQ(pressed, presses) << taps << " taps, one every " << pause << " s";
+        EXPECT_EQ(pressCount, presses) << taps << " taps, one every " << pause << " s";
     }
 }
 

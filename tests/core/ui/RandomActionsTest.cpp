@@ -61,13 +61,14 @@ struct RandomActionsTest : StageTest {
         screens.registerScreen("shop", make<BusyScreen>());
     }
 
-    int draw(int count) { return static_cast<int>(chance() % static_cast<unsigned>(count)); }
-    Panel& randomPanel() { return *panels[static_cast<size_t>(draw(static_cast<int>(panels.size())))]; }
+    int randomBelow(int count) { return static_cast<int>(chance() % static_cast<unsigned>(count)); }
+    Panel& randomPanel() { return *panels[static_cast<size_t>(randomBelow(static_cast<int>(panels.size())))]; }
     /// Returns the center of a button in three of four cases, otherwise any point on the stage.
     Point randomPoint()
     {
         const DisplayObject* button = randomPanel().childAt(1);
-        return button && draw(4) != 0 ? button->bounds(*root).center() : Point{double(draw(400)), double(draw(300))};
+        return button && randomBelow(4) != 0 ? button->bounds(*root).center()
+                                             : Point{double(randomBelow(400)), double(randomBelow(300))};
     }
 
     void create()
@@ -76,47 +77,47 @@ struct RandomActionsTest : StageTest {
             {}, PopUpManager::panelSlideBottom(), PopUpManager::panelNoSlide(), PopUpManager::panelFade()};
         const std::vector<double> durations[] = {{}, {0, 0}, {0.001, 0.3}};
         const Ref<BusyPanel> panel = make<BusyPanel>();
-        panel->isSlow = draw(3) == 0;
-        panels.push_back(popUps.createPanel(panel, {.transition = transitions[draw(4)],
-                                                    .lockBackground = draw(3) != 0,
-                                                    .autoOpen = draw(4) != 0,
-                                                    .durations = durations[draw(3)]}));
+        panel->isSlow = randomBelow(3) == 0;
+        panels.push_back(popUps.createPanel(panel, {.transition = transitions[randomBelow(4)],
+                                                    .lockBackground = randomBelow(3) != 0,
+                                                    .autoOpen = randomBelow(4) != 0,
+                                                    .durations = durations[randomBelow(3)]}));
     }
 
     void doRandomAction()
     {
-        switch (draw(16)) {
+        switch (randomBelow(16)) {
         case 0:
         case 1:
             return create();
         case 2:
-            panels.push_back(GenericAlert::createAlert("Leave?", draw(16)));
+            panels.push_back(GenericAlert::createAlert("Leave?", randomBelow(16)));
             return;
         case 3:
             return randomPanel().close();
         case 4:
-            return popUps.closePanel(&randomPanel(), draw(2) == 0);
+            return popUps.closePanel(&randomPanel(), randomBelow(2) == 0);
         case 5:
             return popUps.openPanel(randomPanel());
         case 6:
-            return draw(2) == 0 ? randomPanel().dispose() : popUps.removePanel(randomPanel());
+            return randomBelow(2) == 0 ? randomPanel().dispose() : popUps.removePanel(randomPanel());
         case 7:
             return dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
         case 8:
             std::swap(AlignUtil::STAGE_WIDTH.change(), AlignUtil::STAGE_HEIGHT.change());
             return dispatcher.send(ScreenEvent::RESIZE);
         case 9:
-            return dispatcher.send(ScreenEvent::CHANGE_SCREEN, {draw(2) == 0 ? "map" : "shop"});
+            return dispatcher.send(ScreenEvent::CHANGE_SCREEN, {randomBelow(2) == 0 ? "map" : "shop"});
         case 10:
             if (DisplayObject* target = randomPanel().childAt(1))
                 toolTips.clearToolTip(*target);
             return;
         case 11:
-            return move(randomPoint(), draw(2));
+            return move(randomPoint(), randomBelow(2));
         case 12:
-            return lift(randomPoint(), draw(2));
+            return lift(randomPoint(), randomBelow(2));
         default:
-            return press(randomPoint(), draw(2));
+            return press(randomPoint(), randomBelow(2));
         }
     }
 
@@ -140,7 +141,7 @@ TEST_F(RandomActionsTest, all_panels_and_tooltips_can_be_closed_after_random_act
         create();
         for (int i = 0; i < 80; ++i) {
             doRandomAction();
-            play(draw(4) * 0.05);
+            play(randomBelow(4) * 0.05);
             ASSERT_GE(popUps.lockingPanelsNo(), 0);
         }
         endAll();

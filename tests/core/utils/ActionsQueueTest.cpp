@@ -11,7 +11,7 @@ struct Ready {
 };
 
 struct ActionsQueueTest : testing::Test {
-    Application application{{.isHeld = true}};
+    Application application{{.isClockHeld = true}};
     std::string log;
     std::unique_ptr<ActionsQueue> queue = std::make_unique<ActionsQueue>([this] { log += "!"; });
 

@@ -13,7 +13,7 @@
 namespace {
 
 struct AlignUtilTest : testing::Test, Owner {
-    Application application{{.isHeld = true}};
+    Application application{{.isClockHeld = true}};
     Ref<Stage> stage = make<Stage>(760, 700);
 
     Ref<Quad> quad(double width, double height) { return stage->addChild(make<Quad>(width, height)); }

@@ -69,7 +69,7 @@ struct LogServer {
 TEST(LogUtil, sends_error_reports_as_soon_as_the_address_is_known)
 {
     LogServer server;
-    Application application{{.isHeld = true}};
+    Application application{{.isClockHeld = true}};
     StorageManager storage;
     EventSender dispatcher;
     ServiceCaller caller(storage, {}, dispatcher);
@@ -93,7 +93,7 @@ TEST(LogUtil, sends_error_reports_as_soon_as_the_address_is_known)
 
 TEST(OnScreenLogger, shows_the_last_50_lines)
 {
-    Application application{{.isHeld = true}};
+    Application application{{.isClockHeld = true}};
     EventSender bus;
     OnScreenLogger::log("nobody", "sees");
     OnScreenLogger::createDebugWindow(bus);

@@ -54,9 +54,9 @@ TEST(StringUtil, parses_prices_in_all_formats)
 
 TEST(StringUtil, writeLikePrice_formats_another_amount_like_the_price)
 {
-    EXPECT_EQ(StringUtil::writeLikePrice(5000, "25.000 ₫"), "5.000 ₫");
+    EXPECT_EQ(StringUtil::formatLikePrice(5000, "25.000 ₫"), "5.000 ₫");
     for (const std::string& price : {std::string("free"), std::string(), "$" + std::string(40, '9') + ".99"})
-        EXPECT_EQ(StringUtil::writeLikePrice(5, price), "") << price;
+        EXPECT_EQ(StringUtil::formatLikePrice(5, price), "") << price;
 }
 
 TEST(StringUtil, compares_versions)

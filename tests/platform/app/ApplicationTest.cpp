@@ -44,7 +44,7 @@ uint32_t colorAt(const Pixels& pixels, int x, int y)
 }
 
 struct ApplicationTest : testing::Test {
-    Application application{{.title = "test", .width = 60, .height = 80, .isHeld = true}};
+    Application application{{.title = "test", .width = 60, .height = 80, .isClockHeld = true}};
     Renderer renderer{[] { return make<Container>(); }, {0, 0, 60, 80}};
     EventLog eventLog;
 

@@ -13,7 +13,7 @@ namespace {
 TEST(TenMinutes, timers_tweens_and_sounds_stay_synchronised)
 {
     struct Game : Owner {
-        Application application{{.isHeld = true}};
+        Application application{{.isClockHeld = true}};
         Ref<Container> boat = make<Container>();
         Ref<SoundChannel> sound;
         int ticks = 0;

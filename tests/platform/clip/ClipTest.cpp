@@ -86,7 +86,7 @@ TEST_F(ClipTest, parts_move_smoothly_between_their_keys)
     const DisplayObject& part = *clip->part("a");
     const std::pair<int, double> places[] = {{1, 0}, {3, 20}, {5, 40}, {6, 90}, {8, 96}, {10, 98}, {0, 0}, {99, 98}};
     for (const auto& [frame, x] : places) {
-        clip->stopAt(frame);
+        clip->jumpAndStop(frame);
         EXPECT_NEAR(part.x(), x, 1e-9) << frame;
         EXPECT_EQ(part.y(), 5);
     }
@@ -105,14 +105,14 @@ TEST_F(ClipTest, parts_rotate_about_their_origin_and_move_with_their_parent)
             {"name": "hand", "picture": "red", "in": "arm", "x": 20, "y": 0, "on": [2, 9]}])");
     EXPECT_EQ(clip->part("arm")->bounds(), (Rect{45, 45, 10, 10}));
     EXPECT_FALSE(clip->part("hand")->isVisible());
-    clip->stopAt(2);
+    clip->jumpAndStop(2);
     EXPECT_TRUE(clip->part("hand")->isVisible());
     const Rect hand = clip->part("hand")->bounds();
     EXPECT_NEAR(hand.x, 40, 1e-9);
     EXPECT_NEAR(hand.y, 70, 1e-9);
     clip->showPart("hand", false);
-    clip->stopAt(1);
-    clip->stopAt(3);
+    clip->jumpAndStop(1);
+    clip->jumpAndStop(3);
     EXPECT_FALSE(clip->part("hand")->isVisible());
 }
 
@@ -169,15 +169,15 @@ TEST_F(ClipTest, nested_clips_play_independently_unless_they_are_locked)
     clip->play();
     advance(0.5);
     EXPECT_EQ(clip->frame(), 6);
-    EXPECT_EQ(clip->nested("free")->frame(), 11);
-    EXPECT_EQ(clip->nested("locked")->frame(), 6);
-    EXPECT_EQ(clip->nested("late")->frame(), 5) << "a nested clip must start when it appears";
+    EXPECT_EQ(clip->nestedClip("free")->frame(), 11);
+    EXPECT_EQ(clip->nestedClip("locked")->frame(), 6);
+    EXPECT_EQ(clip->nestedClip("late")->frame(), 5) << "a nested clip must start when it appears";
     clip->stop();
     advance(0.1);
-    EXPECT_EQ(clip->nested("free")->frame(), 13);
+    EXPECT_EQ(clip->nestedClip("free")->frame(), 13);
     clip->stop(true);
     advance(0.1);
-    EXPECT_EQ(clip->nested("free")->frame(), 13);
+    EXPECT_EQ(clip->nestedClip("free")->frame(), 13);
     EXPECT_TRUE(clip->part("inner"));
     const auto guest = make<Container>();
     clip->addToPart("place", guest);
@@ -262,7 +262,7 @@ TEST_F(ClipTest, survives_random_damage_in_the_description)
         ++fine;
         stage->addChild(one)->play();
         advance(0.5);
-        one->stopAt(99);
+        one->jumpAndStop(99);
         one->dispose();
     }
     EXPECT_GT(fine, 100);

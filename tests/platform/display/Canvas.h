@@ -20,7 +20,7 @@ protected:
     {
         const bool isDrawn = painter.drawFrame(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}}, 64, 64);
         if (isDrawn)
-            shown = window->read();
+            shown = window->readPixels();
         return isDrawn;
     }
     /// The colour of a pixel as 0xRRGGBB.

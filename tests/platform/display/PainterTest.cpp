@@ -64,7 +64,7 @@ TEST_F(Canvas, scales_the_stage_to_its_viewport)
     overlay->addChild(make<Quad>(100, 100, GREEN));
     painter.drawFrame(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}, Painter::Layer{*overlay, {20, 20, 10, 10}}},
                       64, 64);
-    shown = window->read();
+    shown = window->readPixels();
     EXPECT_EQ(colorAt(19, 19), RED);
     EXPECT_EQ(colorAt(29, 29), GREEN);
     EXPECT_EQ(colorAt(30, 30), RED);
@@ -409,7 +409,8 @@ TEST_F(Canvas, restores_everything_after_the_graphics_context_was_lost)
     int asked = 0;
     const auto again = [&asked] { return ++asked, pixelsOf(1, {GREEN}); };
     stage->addChild(make<Image>(Texture::ofColor(20, 20, RED)))->setFilter(make<ShadowFilter>(20, 0, BLUE, 1, 0, 1));
-    const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(1, {GREEN}), {.reload = again})));
+    const Ref<Image> image =
+        stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(1, {GREEN}), {.reloadPixels = again})));
     image->setPosition(0, 30);
     const Ref<Container> flat = stage->addChild(make<Container>());
     flat->addChild(make<Quad>(10, 10, WHITE))->setPosition(50, 50);
@@ -427,7 +428,7 @@ TEST_F(Canvas, a_texture_can_load_its_pixels_when_it_is_first_drawn)
 {
     int asked = 0;
     const auto read = [&asked] { return ++asked, pixelsOf(2, {RED, GREEN}); };
-    const Ref<Texture> page = Texture::fromPixels({2, 1, {}}, {.reload = read});
+    const Ref<Texture> page = Texture::fromPixels({2, 1, {}}, {.reloadPixels = read});
     const Ref<Image> image = stage->addChild(make<Image>(page->region({.x = 1, .width = 1, .height = 1})));
     image->setScale(10);
     EXPECT_EQ(page->width(), 2);
@@ -550,7 +551,7 @@ TEST_F(Canvas, frames_that_reuse_earlier_ones_are_identical_to_new_ones)
         for (int frame = 0; frame < 40; ++frame) {
             scene.changeRandomObject();
             show();
-            const Pixels kept = window->read();
+            const Pixels kept = window->readPixels();
             painter.forceRedraw();
             show();
             ASSERT_EQ(kept.rgba, shown.rgba) << "in frame " << frame << " of scene " << seed;

@@ -17,7 +17,7 @@ namespace {
 
 struct NativeServicesTest : testing::Test, Owner {
     TestFolder folder;
-    Application application{{.isHeld = true, .privateFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .privateFolder = folder.path()}};
     std::string events;
 
     template <class E>
@@ -71,7 +71,7 @@ TEST_F(NativeServicesTest, purchases_are_owned_until_they_are_consumed)
 {
     Billing& store = Billing::current();
     std::vector<Billing::Purchase> owned;
-    store.addListener<Billing::Event>(Billing::Event::OWNED, *this,
+    store.addListener<Billing::Event>(Billing::Event::OWNED_PRODUCTS, *this,
                                       [&](const Billing::Event& event) { owned = event.purchases; });
     recordEvent(store, Billing::Event::CONSUMED);
     recordEvent(store, Billing::Event::CONSUME_FAILED);
@@ -82,14 +82,14 @@ TEST_F(NativeServicesTest, purchases_are_owned_until_they_are_consumed)
     store.consume("coins1");
     EXPECT_EQ(eventsDuring(1), "consumeFailed ");
     command("store on");
-    store.requestOwned();
+    store.requestOwnedProducts();
     eventsDuring(1);
     ASSERT_EQ(owned.size(), 2u);
     EXPECT_EQ(owned[0].productId, "coins1");
     EXPECT_NE(owned[0].transactionId, owned[1].transactionId);
 
     store.finish(owned[0]);
-    store.requestOwned();
+    store.requestOwnedProducts();
     eventsDuring(1);
     EXPECT_TRUE(owned[0].isFinished && !owned[1].isFinished);
     store.consume("coins1");

@@ -16,17 +16,17 @@ using namespace std::chrono_literals;
 
 /// Replaces the function that looks up host names. The name "late" stands for this machine. If it is looked up twice at
 /// the same time, one lookup returns immediately, and the other only after three seconds or the end of the test.
-static std::atomic<int> lookups;
+static std::atomic<int> lookupCount;
 static std::promise<void> lastLookup;
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found)
 {
     static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
     const bool isLate = name && name == std::string_view("late");
-    if (isLate && ++lookups == 2) {
+    if (isLate && ++lookupCount == 2) {
         lastLookup.get_future().wait_for(3s);
-        ++lookups;
+        ++lookupCount;
     }
-    while (isLate && lookups < 2)
+    while (isLate && lookupCount < 2)
         std::this_thread::yield();
     return real(isLate ? "127.0.0.1" : name, service, hints, found);
 }
@@ -98,22 +98,22 @@ struct Server {
 
 struct HttpTest : testing::Test, Owner {
     Server server;
-    Application application{{.isHeld = true}};
-    std::vector<HttpResponse> answers;
+    Application application{{.isClockHeld = true}};
+    std::vector<HttpResponse> responses;
 
     void ask(HttpRequest request)
     {
         Http::current().send(*this, std::move(request),
-                             [this](HttpResponse&& answer) { answers.push_back(std::move(answer)); });
+                             [this](HttpResponse&& answer) { responses.push_back(std::move(answer)); });
     }
-    HttpResponse answerTo(HttpRequest request)
+    HttpResponse waitForResponse(HttpRequest request)
     {
-        answers.clear();
+        responses.clear();
         ask(std::move(request));
-        EXPECT_TRUE(answers.empty()) << "the response must not arrive inside the call that sends the request";
+        EXPECT_TRUE(responses.empty()) << "the response must not arrive inside the call that sends the request";
         application.play(0.02);
-        EXPECT_EQ(answers.size(), 1u);
-        return answers.empty() ? HttpResponse{} : answers.front();
+        EXPECT_EQ(responses.size(), 1u);
+        return responses.empty() ? HttpResponse{} : responses.front();
     }
     void endOwner() { removeCallbacks(); }
 };
@@ -138,12 +138,12 @@ TEST_F(HttpTest, each_request_gets_one_response)
         {HttpRequest::json(server.at("/elsewhere"), "[1]"), 307, "", false},
     };
     for (const auto& [request, status, body, isGood] : cases) {
-        const HttpResponse answer = answerTo(request);
+        const HttpResponse answer = waitForResponse(request);
         EXPECT_EQ(answer.status, status) << request.address;
         EXPECT_EQ(answer.isSuccess(), isGood) << request.address << ": " << answer.error;
         EXPECT_EQ(isGood ? answer.body : "", body) << request.address;
     }
-    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/cut"))).isSuccess());
+    EXPECT_FALSE(waitForResponse(HttpRequest::get(server.at("/cut"))).isSuccess());
 }
 
 TEST_F(HttpTest, calls_onData_only_for_successful_responses)
@@ -153,7 +153,7 @@ TEST_F(HttpTest, calls_onData_only_for_successful_responses)
         std::string arrived;
         HttpRequest request = HttpRequest::get(server.at(path));
         request.onData = [&arrived](std::string&& bytes) { arrived += bytes; };
-        answerTo(std::move(request));
+        waitForResponse(std::move(request));
         EXPECT_EQ(arrived, expected) << path;
     }
 }
@@ -166,7 +166,7 @@ TEST_F(HttpTest, long_texts_are_transferred_compressed)
         received = count;
         expected = of;
     };
-    EXPECT_EQ(answerTo(std::move(request)).body, Server::LONG);
+    EXPECT_EQ(waitForResponse(std::move(request)).body, Server::LONG);
     EXPECT_LT(received, 1000);
     EXPECT_EQ(received, expected);
 }
@@ -175,7 +175,7 @@ TEST_F(HttpTest, sends_the_fields_of_a_form_correctly)
 {
     HttpRequest request = HttpRequest::form(server.at("/echo"), {{"data", "{\"a\": \"1 & 2 = 3 é\"}"}});
     request.headers.push_back({"USERID", "guest\r\nX-Other: 1"});
-    EXPECT_THAT(answerTo(request).body, testing::StartsWith("{\"a\": \"1 & 2 = 3 é\"}|guestX-Other: 1|data="));
+    EXPECT_THAT(waitForResponse(request).body, testing::StartsWith("{\"a\": \"1 & 2 = 3 é\"}|guestX-Other: 1|data="));
 }
 
 TEST_F(HttpTest, responses_arrive_in_the_order_of_their_requests)
@@ -183,8 +183,8 @@ TEST_F(HttpTest, responses_arrive_in_the_order_of_their_requests)
     for (const char* path : {"/hello", "/nowhere", "/away"})
         ask(HttpRequest::get(server.at(path)));
     application.play(0.02);
-    ASSERT_EQ(answers.size(), 3u);
-    EXPECT_EQ(answers[1].status, 404);
+    ASSERT_EQ(responses.size(), 3u);
+    EXPECT_EQ(responses[1].status, 404);
 }
 
 TEST_F(HttpTest, a_request_is_cancelled_when_its_owner_is_deleted)
@@ -192,13 +192,13 @@ TEST_F(HttpTest, a_request_is_cancelled_when_its_owner_is_deleted)
     ask(HttpRequest::get(server.at("/hello")));
     endOwner();
     application.play(0.1);
-    EXPECT_TRUE(answers.empty());
+    EXPECT_TRUE(responses.empty());
 }
 
 TEST_F(HttpTest, requests_fail_without_a_network)
 {
     Http::current().setOnline(false);
-    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/hello"))).isSuccess());
+    EXPECT_FALSE(waitForResponse(HttpRequest::get(server.at("/hello"))).isSuccess());
 }
 
 TEST_F(HttpTest, responses_can_be_delayed_for_tests)
@@ -209,20 +209,20 @@ TEST_F(HttpTest, responses_can_be_delayed_for_tests)
         bool isGood;
     } cases[] = {{8, 7.9, 8.1, true}, {3600, 29.9, 30.1, false}};
     for (const auto& [delay, before, after, isGood] : cases) {
-        answers.clear();
+        responses.clear();
         Http::current().setDelay(std::chrono::seconds(delay));
         ask(HttpRequest::get(server.at("/hello")));
         application.play(before);
-        EXPECT_TRUE(answers.empty()) << delay;
+        EXPECT_TRUE(responses.empty()) << delay;
         application.play(after - before);
-        ASSERT_EQ(answers.size(), 1u) << delay;
-        EXPECT_EQ(answers.front().isSuccess(), isGood) << delay;
+        ASSERT_EQ(responses.size(), 1u) << delay;
+        EXPECT_EQ(responses.front().isSuccess(), isGood) << delay;
     }
     ask(HttpRequest::get(server.at("/hello")));
     application.play(1);
     Http::current().setDelay(0s);
     application.play(0.02);
-    EXPECT_EQ(answers.size(), 2u) << "without the delay, waiting responses must arrive immediately";
+    EXPECT_EQ(responses.size(), 2u) << "without the delay, waiting responses must arrive immediately";
 }
 
 TEST(HttpTimeout, a_request_without_a_response_fails_after_30_seconds)
@@ -260,7 +260,7 @@ TEST(HttpLookup, the_game_does_not_wait_for_the_lookup_of_a_host_name)
         http.update();
     http.update();
     EXPECT_EQ(answers, 2) << "both requests must use the result of the quick lookup";
-    EXPECT_EQ(lookups, 2) << "the requests must not wait for the slow lookup";
+    EXPECT_EQ(lookupCount, 2) << "the requests must not wait for the slow lookup";
     lastLookup.set_value();
 }
 

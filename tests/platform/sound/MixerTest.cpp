@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr double FRAME = 1.0 / 60;
-constexpr ptrdiff_t FADE_IN = 2000; // how many samples at the start of a stream are faded in
+constexpr double FRAME_SECONDS = 1.0 / 60;
+constexpr ptrdiff_t FADE_IN_SAMPLES = 2000; // how many samples at the start of a stream are faded in
 
 /// Records the mixer's output while the test moves the clock.
 struct MixerTest : testing::Test, Owner {
@@ -28,7 +28,7 @@ struct MixerTest : testing::Test, Owner {
     std::vector<float> play(double seconds)
     {
         for (const double end = clock.seconds() + seconds; clock.seconds() < end - 1e-6;) {
-            clock.advance(std::min(FRAME, end - clock.seconds()));
+            clock.advance(std::min(FRAME_SECONDS, end - clock.seconds()));
             mixer.update();
         }
         return mixer.takeRecording();
@@ -74,7 +74,7 @@ TEST_F(MixerTest, starts_a_clip_immediately)
     output.insert(output.end(), rest.begin(), rest.end());
     EXPECT_LT(difference(std::vector(output.begin(), output.begin() + 2 * 4410), tone), 1e-4);
     EXPECT_EQ(tones::peak(output, 4410), 0);
-    EXPECT_NEAR(completions.at(0), 0.7, FRAME + 1e-6);
+    EXPECT_NEAR(completions.at(0), 0.7, FRAME_SECONDS + 1e-6);
     EXPECT_EQ(completions.size(), 1u);
     EXPECT_FALSE(channel->isPlaying());
     EXPECT_NEAR(channel->position(), 100, 0.1);
@@ -182,7 +182,8 @@ TEST_F(MixerTest, repeats_a_stream_without_a_gap)
         const auto output = play(2.5);
         EXPECT_NEAR(channel->position(), 500, 0.1);
         const auto expected = tones::sine(440, 110250);
-        EXPECT_LT(difference({output.begin() + FADE_IN, output.end()}, {expected.begin() + FADE_IN, expected.end()}),
+        EXPECT_LT(difference({output.begin() + FADE_IN_SAMPLES, output.end()},
+                             {expected.begin() + FADE_IN_SAMPLES, expected.end()}),
                   0.03);
         const auto end = play(1);
         EXPECT_GT(tones::peak(end, 21950, 22050), 0.45);
@@ -201,7 +202,9 @@ TEST_F(MixerTest, starts_a_stream_at_an_offset)
     EXPECT_NEAR(channel->position(), 1900.3, 0.1);
     const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
     EXPECT_LT(tones::maxStep(output), 0.07) << "the stream begins with a click";
-    EXPECT_LT(difference({output.begin() + FADE_IN, output.end()}, {expected.begin() + FADE_IN, expected.end()}), 0.03);
+    EXPECT_LT(difference({output.begin() + FADE_IN_SAMPLES, output.end()},
+                         {expected.begin() + FADE_IN_SAMPLES, expected.end()}),
+              0.03);
     play(0.2);
     EXPECT_EQ(completions.size(), 1u);
 }

@@ -25,7 +25,7 @@ struct SoundLibraryTest : testing::Test, Owner {
 
     Ref<SoundLibrary> load(const std::string& content)
     {
-        EXPECT_TRUE(files.own.write("sounds.zip", content));
+        EXPECT_TRUE(files.writableFolder.write("sounds.zip", content));
         std::optional<Ref<SoundLibrary>> loaded;
         SoundLibrary::load("sounds.zip", *this, [&](Ref<SoundLibrary> library) { loaded = library; });
         EXPECT_FALSE(loaded) << "the callback must not be called inside `load`";

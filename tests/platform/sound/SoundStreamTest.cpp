@@ -45,7 +45,7 @@ struct SoundStreamTest : testing::Test, Owner {
 
 TEST_F(SoundStreamTest, loads_a_packaged_file)
 {
-    ASSERT_TRUE(files.own.write("music/song.mp3", tones::mp3(tones::sine(440, 4410))));
+    ASSERT_TRUE(files.writableFolder.write("music/song.mp3", tones::mp3(tones::sine(440, 4410))));
     const auto song = load("music/song.mp3");
     const auto missing = load("music/other.mp3");
     waitFor([&] { return song->isComplete() && missing->isComplete(); });
@@ -119,7 +119,7 @@ TEST_F(SoundStreamTest, does_not_download_files_that_are_on_the_device)
 {
     MusicServer server;
     Http httpWithoutTimeout; // waits for each response, even on a busy machine
-    ASSERT_TRUE(files.own.write("packaged.mp3", server.file));
+    ASSERT_TRUE(files.writableFolder.write("packaged.mp3", server.file));
     const struct {
         const char* path;
         bool isHeard;

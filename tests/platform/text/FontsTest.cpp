@@ -103,7 +103,7 @@ TEST_F(TextTest, the_fonts_of_the_game_contain_all_characters_of_its_texts)
             faces.push_back(FontFace::open(folder + file.text()));
         for (const char32_t character : characters)
             EXPECT_TRUE(character < ' ' ||
-                        std::ranges::any_of(faces, [=](const auto& face) { return face->glyph(character) > 0; }))
+                        std::ranges::any_of(faces, [=](const auto& face) { return face->glyphIndex(character) > 0; }))
                 << name << " lacks the character " << static_cast<uint32_t>(character);
     }
 }

@@ -172,7 +172,7 @@ TEST_F(TextTest, texts_are_correct_after_the_glyph_atlas_was_full)
     show();
     const Pixels before = shown;
     const Ref<TextField> other = addTextField(64, 64, "", 30);
-    other->setShrinks(false);
+    other->setShrinksToFit(false);
     for (int size = 60; size < 200; size += 2) {
         other->setSize(size);
         other->setText("ABCDEFGHIJKLMNOPQRSTUVWXYZ");

@@ -79,15 +79,15 @@ TEST_F(TimersTest, count_their_calls_and_stop_at_their_limit)
 {
     std::vector<int> counts;
     limited = repeat(1s, [&] { counts.push_back(limited.count()); });
-    limited.setLimit(3);
+    limited.setTickLimit(3);
     advance(10);
     EXPECT_EQ(counts, (std::vector{1, 2, 3}));
     EXPECT_FALSE(limited.isRunning());
 
     limited.start(); // does nothing at the limit
     EXPECT_FALSE(limited.isRunning());
-    limited.setLimit(2'000'000'000);
-    EXPECT_EQ(limited.limit(), Timer::LARGEST_LIMIT);
+    limited.setTickLimit(2'000'000'000);
+    EXPECT_EQ(limited.tickLimit(), Timer::MAX_TICK_LIMIT);
     limited.start();
     advance(1.5);
     limited.stop();

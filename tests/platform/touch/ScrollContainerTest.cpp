@@ -12,7 +12,7 @@ namespace {
 
 /// A list with 20 rows of 30 units, of which 100 units are visible.
 struct ScrollContainerTest : testing::Test, Owner {
-    Application application{{.title = "test", .width = 200, .height = 200, .isHeld = true}};
+    Application application{{.title = "test", .width = 200, .height = 200, .isClockHeld = true}};
     Renderer renderer{[] { return make<Container>(); }, {0, 0, 200, 200}};
     Ref<ScrollContainer> list;
     std::string phases; // the touch phases that the first row has received

@@ -97,7 +97,7 @@ TEST_F(TouchesTest, release_ends_all_touches_of_an_object)
     touches.begin(1, {10, 10});
     touches.begin(2, {60, 10});
     touches.update();
-    touches.release(*left);
+    touches.releaseTouches(*left);
     touches.end(1, {10, 10});
     touches.end(2, {60, 10});
     touches.update();
@@ -122,7 +122,7 @@ TEST_F(TouchesTest, sends_an_event_when_the_pointer_leaves_an_object)
     touches.update();
     touches.hover({60, 10});
     touches.update();
-    touches.pointerLeft();
+    touches.onPointerLeave();
     touches.update();
     EXPECT_EQ(left->phases, "h - ");
     EXPECT_EQ(right->phases, "h - ");

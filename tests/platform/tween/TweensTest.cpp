@@ -16,7 +16,7 @@ struct TweensTest : testing::Test, Owner {
     Ref<Container> sign = make<Container>();
     std::string calls;
 
-    void note(char what) { calls += what; }
+    void recordCall(char what) { calls += what; }
 
     void frame(double seconds)
     {
@@ -46,7 +46,7 @@ private:
 
 TEST_F(TweensTest, start_from_the_value_at_the_end_of_their_delay)
 {
-    tween(*sign, 1, {.x = 100}, Ease::linear).after(0.5).then(&TweensTest::note, 'e');
+    tween(*sign, 1, {.x = 100}, Ease::linear).after(0.5).then(&TweensTest::recordCall, 'e');
     sign->setX(20);
     advance(0.4);
     sign->setX(50);
@@ -74,10 +74,10 @@ TEST_F(TweensTest, tweenFrom_sets_the_start_values_immediately)
 
 TEST_F(TweensTest, a_duration_of_0_sets_the_value_immediately_or_after_the_delay)
 {
-    tween(*sign, 0, {.x = 7}).then(&TweensTest::note, 'a');
+    tween(*sign, 0, {.x = 7}).then(&TweensTest::recordCall, 'a');
     EXPECT_EQ(sign->x(), 7);
     EXPECT_EQ(calls, "a");
-    tween(*sign, 0, {.x = 9}).after(0.5).then(&TweensTest::note, 'b');
+    tween(*sign, 0, {.x = 9}).after(0.5).then(&TweensTest::recordCall, 'b');
     EXPECT_EQ(sign->x(), 7);
     advance(0.49);
     EXPECT_EQ(calls, "a");
@@ -110,8 +110,8 @@ TEST_F(TweensTest, can_change_numbers_lists_properties_and_call_functions)
 
 TEST_F(TweensTest, a_later_tween_replaces_only_the_same_properties_when_it_starts)
 {
-    tween(*sign, 1, {.x = 100, .y = 100}, Ease::linear).then(&TweensTest::note, 'a');
-    tween(*sign, 1, {.x = 0, .alpha = 0}, Ease::linear).after(0.5).then(&TweensTest::note, 'b');
+    tween(*sign, 1, {.x = 100, .y = 100}, Ease::linear).then(&TweensTest::recordCall, 'a');
+    tween(*sign, 1, {.x = 0, .alpha = 0}, Ease::linear).after(0.5).then(&TweensTest::recordCall, 'b');
     advance(0.5);
     EXPECT_NEAR(sign->x(), 50, 1e-9);
     advance(0.5);
@@ -146,7 +146,7 @@ TEST_F(TweensTest, a_tween_with_duration_0_replaces_others_only_when_it_starts)
 
 TEST_F(TweensTest, continue_from_the_progress_that_was_set)
 {
-    Tween way = tween(*sign, 1, {.x = 10}, Ease::linear).then(&TweensTest::note, 'e');
+    Tween way = tween(*sign, 1, {.x = 10}, Ease::linear).then(&TweensTest::recordCall, 'e');
     advance(0.5);
     way.setProgress(0.1);
     EXPECT_NEAR(sign->x(), 1, 1e-9);
@@ -163,7 +163,7 @@ TEST_F(TweensTest, continue_from_the_progress_that_was_set)
 
 TEST_F(TweensTest, can_be_repeated_to_and_fro_and_forever)
 {
-    tween(*sign, 0.1, {.x = 10}, Ease::linear).repeat(3).returning().then(&TweensTest::note, 'e');
+    tween(*sign, 0.1, {.x = 10}, Ease::linear).repeat(3).returning().then(&TweensTest::recordCall, 'e');
     tween(*sign, 0.1, {.y = 10}, Ease::linear).repeat(1, 0.1);
     Tween endless = tween(*sign, 0.1, {.alpha = 0}, Ease::linear).repeat(Tween::FOREVER).returning();
     advance(0.15);
@@ -185,7 +185,7 @@ TEST_F(TweensTest, can_be_repeated_to_and_fro_and_forever)
 
 TEST_F(TweensTest, can_be_paused_finished_and_restarted)
 {
-    Tween opening = tweenFrom(*sign, 1, {.y = 100}, Ease::linear).then(&TweensTest::note, 'o');
+    Tween opening = tweenFrom(*sign, 1, {.y = 100}, Ease::linear).then(&TweensTest::recordCall, 'o');
     advance(0.25);
     opening.pause();
     advance(5);
@@ -207,7 +207,7 @@ TEST_F(TweensTest, can_be_paused_finished_and_restarted)
 
 TEST_F(TweensTest, stop_without_a_call_when_target_or_owner_is_disposed)
 {
-    tween(*sign, 1, {.x = 100}).atStep(&TweensTest::note, '.').then(&TweensTest::note, 'e');
+    tween(*sign, 1, {.x = 100}).atStep(&TweensTest::recordCall, '.').then(&TweensTest::recordCall, 'e');
     frame(0.1);
     sign->dispose();
     const double x = sign->x();
@@ -234,11 +234,11 @@ TEST_F(TweensTest, stop_without_a_call_when_target_or_owner_is_disposed)
 
 TEST_F(TweensTest, delayed_calls_are_made_in_the_order_of_their_times)
 {
-    later(0.03, &TweensTest::note, 'c');
-    later(0.01, &TweensTest::note, 'a');
-    later(0.03, &TweensTest::note, 'd');
-    later(0.02, &TweensTest::note, 'b');
-    later(0, [this] { later(-1, &TweensTest::note, '2'), note('1'); });
+    later(0.03, &TweensTest::recordCall, 'c');
+    later(0.01, &TweensTest::recordCall, 'a');
+    later(0.03, &TweensTest::recordCall, 'd');
+    later(0.02, &TweensTest::recordCall, 'b');
+    later(0, [this] { later(-1, &TweensTest::recordCall, '2'), recordCall('1'); });
     EXPECT_EQ(calls, "");
     frame(0.05);
     EXPECT_EQ(calls, "1abcd");
@@ -248,10 +248,10 @@ TEST_F(TweensTest, delayed_calls_are_made_in_the_order_of_their_times)
 
 TEST_F(TweensTest, delayed_calls_can_be_cancelled_and_paused)
 {
-    DelayedCall kept = later(0.1, &TweensTest::note, 'a');
-    DelayedCall cancelled = later(0.1, [this] { note('!'); });
+    DelayedCall kept = later(0.1, &TweensTest::recordCall, 'a');
+    DelayedCall cancelled = later(0.1, [this] { recordCall('!'); });
     later(0.1, &TweensTest::advance, 1, 1);
-    EXPECT_TRUE(isCallScheduled(&TweensTest::note));
+    EXPECT_TRUE(isCallScheduled(&TweensTest::recordCall));
     cancelled.cancel();
     cancelLater(&TweensTest::advance);
     EXPECT_FALSE(isCallScheduled(&TweensTest::advance));
@@ -265,17 +265,17 @@ TEST_F(TweensTest, delayed_calls_can_be_cancelled_and_paused)
     advance(0.01);
     EXPECT_EQ(calls, "a");
     EXPECT_FALSE(kept.isPending());
-    EXPECT_FALSE(isCallScheduled(&TweensTest::note));
+    EXPECT_FALSE(isCallScheduled(&TweensTest::recordCall));
 }
 
 TEST_F(TweensTest, pause_stops_tweens_but_not_timers)
 {
     tween(*sign, 1, {.x = 100}, Ease::linear);
-    later(0.5, &TweensTest::note, 'd');
-    timer(500ms, &TweensTest::note, 't');
+    later(0.5, &TweensTest::recordCall, 'd');
+    timer(500ms, &TweensTest::recordCall, 't');
     advance(0.2);
     tweens.pause();
-    later(0.1, &TweensTest::note, 'w');
+    later(0.1, &TweensTest::recordCall, 'w');
     advance(5);
     EXPECT_EQ(calls, "t");
     clock.advance(1000); // the device slept
@@ -294,9 +294,9 @@ TEST_F(TweensTest, a_timeline_repeats_its_tweens_at_their_offsets)
                         .add(tween(*sign, 0.2, {.x = 10}, Ease::linear))
                         .add(tween(*sign, 0.2, {.x = 0}, Ease::linear))
                         .add(tween(*sign, 0.4, {.y = 40}, Ease::linear), 0.1)
-                        .call(0.3, &TweensTest::note, 'c')
+                        .call(0.3, &TweensTest::recordCall, 'c')
                         .repeat(1, 0.5)
-                        .then(&TweensTest::note, 'e');
+                        .then(&TweensTest::recordCall, 'e');
     EXPECT_DOUBLE_EQ(line.duration(), 0.5);
     for (const char* const heard : {"c", "cce"}) {
         advance(0.3);

@@ -168,7 +168,7 @@ TEST_F(AutoPopControllerTest, unlimited_lives_are_shown_after_a_restart)
         SCOPED_TRACE(pending);
         run->suspend(7200); // ends the unlimited lives of the previous case
         Progress::winLevelsUpTo(20);
-        GameRun::loseLives();
+        GameRun::limitLives();
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
         Awards::give({.unlimitedLives = 3600});
         if (*name)

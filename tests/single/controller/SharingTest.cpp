@@ -15,13 +15,13 @@ struct SharingTest : GameTest {
     void SetUp() override
     {
         for (const char* name : {"kim", "ada"})
-            server.makePlayer(name);
+            server.createPlayer(name);
         GameTest::SetUp();
         CallsMap::current().loginUser();
         run->play(4);
         ASSERT_TRUE(Context::isFBConnected());
     }
-    size_t giftCount(const std::string& name) const { return server.player(name)["server"]["gifts"].size(); }
+    size_t giftCount(const std::string& name) const { return server.playerRecord(name)["server"]["gifts"].size(); }
 };
 
 TEST_F(SharingTest, friends_can_get_a_life_only_after_a_cooldown)

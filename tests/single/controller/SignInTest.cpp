@@ -96,7 +96,7 @@ TEST_F(SignInTest, a_guest_keeps_his_coins_when_he_signs_in)
     EXPECT_EQ(run->userId(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
     EXPECT_EQ(UserModel::current().coins(), 740) << "the coins of the guest and the bonus for signing in";
-    EXPECT_TRUE(server.player(guest).isNone());
+    EXPECT_TRUE(server.playerRecord(guest).isNone());
 
     CallsMap::current().logoutUser();
     run->play(2);
@@ -459,7 +459,7 @@ TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_on_the_m
     run->command("network deaf");
     run->play(3);
     ASSERT_EQ(run->userId(), guest);
-    ASSERT_TRUE(server.player(guest).isNone());
+    ASSERT_TRUE(server.playerRecord(guest).isNone());
     run->tap("OK");
     run->command("network on");
     run->play(20);
@@ -494,7 +494,7 @@ TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_at_the_n
     run->play(0.4);
     run->command("network deaf");
     run->play(3);
-    EXPECT_TRUE(server.player(guest).isNone()) << "the server has merged the guest into the account";
+    EXPECT_TRUE(server.playerRecord(guest).isNone()) << "the server has merged the guest into the account";
     EXPECT_EQ(run->userId(), guest) << "the game doesn't know it yet";
     run->command("network on");
     UserModel::current().addCoins(30);
@@ -529,7 +529,7 @@ TEST_F(SignInTest, signing_in_without_a_network_changes_nothing)
     run->play(3);
     EXPECT_EQ(run->userId(), guest);
     EXPECT_EQ(UserModel::current().coins(), 500);
-    EXPECT_FALSE(server.player(guest).isNone());
+    EXPECT_FALSE(server.playerRecord(guest).isNone());
 }
 
 /// The player record of somebody who isn't new arrives just when the story opens, so the story must not open.

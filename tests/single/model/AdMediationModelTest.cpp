@@ -66,7 +66,7 @@ TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first
                                            [&events](const Ads::Event&) { events += "film "; });
     const int before = UserModel::current().coins();
     for (int adCount = 0; adCount < 2; ++adCount) {
-        PurchasePanel::offer("coins");
+        PurchasePanel::openStore("coins");
         run->play(2);
         EXPECT_TRUE(run->tap("ads1Btn")) << adCount;
         run->play(70); // until the next ad is loaded
@@ -150,7 +150,7 @@ TEST_F(AdMediationModelTest, offers_stay_available_while_the_next_ad_is_loading)
         EXPECT_TRUE(ads().isReady("openChest")) << step;
     ads().showAdsAndGetAward("openChest");
     run->play(0.1);
-    ads().stopWaiting();
+    ads().stopWaitingForAd();
     EXPECT_FALSE(ads().isReady("openChest"));
     run->play(10);
     EXPECT_TRUE(ads().isReady("openChest"));
@@ -164,7 +164,7 @@ TEST_F(AdMediationModelTest, an_ad_is_not_shown_if_the_player_has_cancelled_it)
     ads().showAdsAndGetAward(
         "adCoins", [] { ADD_FAILURE() << "the ad was cancelled"; }, [&] { ++ended; });
     run->play(0.7); // the ad is loaded, but not yet shown
-    ads().stopWaiting();
+    ads().stopWaitingForAd();
     EXPECT_EQ(ended, 1);
     EXPECT_FALSE(ads().adsShowing());
     run->play(10);
@@ -188,7 +188,7 @@ TEST_F(AdMediationModelTest, the_game_pauses_during_an_ad_even_if_its_panel_was_
     } countdown;
     ads().showAdsAndGetAward("adCoins");
     run->play(0.1);
-    ads().stopWaiting();
+    ads().stopWaitingForAd();
     countdown.begin();
     run->play(0.2);
     run->command("leave"); // the player answers a phone call
@@ -219,7 +219,7 @@ TEST_F(AdMediationModelTest, the_game_pauses_when_an_ad_appears_late)
     };
     tap();
     EXPECT_TRUE(ads().adsShowing()) << "a tap doesn't cancel the ad";
-    ads().stopWaiting();
+    ads().stopWaitingForAd();
     tap();
     EXPECT_FALSE(GamePause::isOn());
     run->play(2);

@@ -52,8 +52,8 @@ TEST_F(ModelsTest, coins_appear_on_the_bar_only_after_the_panel_that_tells_about
 {
     UserModel& user = UserModel::current();
     GameRun::setCoins(2000);
-    user.hideUntilTold(UserModel::PURCHASE, 1200);
-    user.hideUntilTold(UserModel::WELCOME, 200);
+    user.hideCoinsUntilAnnounced(UserModel::PURCHASE, 1200);
+    user.hideCoinsUntilAnnounced(UserModel::WELCOME, 200);
     EXPECT_EQ(user.shownCoins(), 600);
     user.releaseCoins(UserModel::WELCOME);
     user.landAllCoins();
@@ -196,7 +196,7 @@ TEST_F(ModelsTest, a_change_is_never_stored_without_its_server_call)
     const auto expectStoredTogether = [&](const char* description, auto change, auto isChanged) {
         change();
         for (int i = 0; i < 3; ++i) {
-            const Value store = Amf3::read(*Files::current().own.read(SetupMap::STORAGE_NAME)).value();
+            const Value store = Amf3::read(*Files::current().writableFolder.read(SetupMap::STORAGE_NAME)).value();
             const Value record = store["users"][run->userId()];
             EXPECT_EQ(record["callsQueue"].size() > 0, isChanged(record)) << description << " " << i;
             run->play(0.01);

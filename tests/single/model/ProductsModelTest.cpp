@@ -350,7 +350,7 @@ TEST(WithdrawnProductTest, a_product_that_is_no_longer_sold_is_still_delivered)
         SCOPED_TRACE(isRestarted);
         const TestFolder deviceFolder, database;
         GameServer::Options options = SERVER_OPTIONS;
-        options.database = database.path() + "/players.db";
+        options.databaseFile = database.path() + "/players.db";
         auto server = std::make_unique<GameServer>(options);
         options.port = server->port();
         auto run = std::make_unique<GameRun>(server->address(), deviceFolder);
@@ -371,7 +371,7 @@ TEST(WithdrawnProductTest, a_product_that_is_no_longer_sold_is_still_delivered)
         run->play(10);
         EXPECT_EQ(ProductsModel::current().getProductById("1001") == nullptr, isRestarted);
         EXPECT_EQ(UserModel::current().coins(), 1000);
-        EXPECT_EQ(server->player(user)["userData"]["coins"].integer(), 1000);
+        EXPECT_EQ(server->playerRecord(user)["userData"]["coins"].integer(), 1000);
         EXPECT_TRUE(UncheckedPurchases::all().empty());
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "no message about a pending purchase";
     }
@@ -392,11 +392,13 @@ TEST(SoldTimeTest, the_duration_of_unlimited_lives_is_reported_in_seconds)
     run.play(6);
     const StoredReports reports;
     for (const char* id : {"1", "2", "3", "4", "5"}) {
-        const auto givenSeconds = [&] { return server.player(GameRun::userId())["lives"]["freeLives"].integer(); };
+        const auto givenSeconds = [&] {
+            return server.playerRecord(GameRun::userId())["lives"]["freeLives"].integer();
+        };
         const int64_t before = givenSeconds();
         ProductsModel::current().purchaseProduct(id);
         run.play(2);
-        EXPECT_NEAR(static_cast<double>(reports.last("award")["currency_val"].integer()),
+        EXPECT_NEAR(static_cast<double>(reports.latestReport("award")["currency_val"].integer()),
                     static_cast<double>(givenSeconds() - before), 3)
             << id;
     }

@@ -50,7 +50,7 @@ TEST_F(SubscriptionModelTest, benefits_end_with_the_subscription)
 /// The lives must be stored before their animation ends. Otherwise the player could buy lives that he already has.
 TEST_F(SubscriptionModelTest, the_lives_of_the_daily_gift_are_added_immediately)
 {
-    GameRun::loseLives();
+    GameRun::limitLives();
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
     const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::LIVES).quantity;
@@ -154,7 +154,7 @@ TEST_F(SubscriptionModelTest, a_server_that_has_lost_its_data_gets_the_remaining
         const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::COINS).quantity;
         EXPECT_EQ(subscription().daysLeft(), days);
         EXPECT_EQ(UserModel::current().coins(), coins + gift * gifts);
-        EXPECT_EQ(emptyServer.player(GameRun::userId())["server"]["subscription"]["gifts"].integer(),
+        EXPECT_EQ(emptyServer.playerRecord(GameRun::userId())["server"]["subscription"]["gifts"].integer(),
                   expectedGiftsLeft);
     }
 }

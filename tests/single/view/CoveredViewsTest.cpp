@@ -117,15 +117,15 @@ TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cove
         EXPECT_TRUE(run.isOnScreen(button)) << button;
     expectNothingCovered("the last map");
     const Map& map = *MapScreen::shownMap();
-    ASSERT_TRUE(map.moreLevels());
+    ASSERT_TRUE(map.moreLevelsSign());
     const Rect window = map.sheet().viewport();
-    EXPECT_EQ(unite(window, map.moreLevels()->bounds(Context::stage())), window);
+    EXPECT_EQ(unite(window, map.moreLevelsSign()->bounds(Context::stage())), window);
     EXPECT_EQ(unite(window, map.character().view()->bounds(Context::stage())), window)
         << "the guide is partly outside the window";
     player.tap(map.character().view()->toGlobal({0, -50}));
     run.play(0.5);
     EXPECT_TRUE(run.isOnScreen("dialogue"));
-    for (const std::string& fault : CoverFaults::findIn(*map.moreLevels()))
+    for (const std::string& fault : CoverFaults::findIn(*map.moreLevelsSign()))
         ADD_FAILURE() << fault;
 }
 

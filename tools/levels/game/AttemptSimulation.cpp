@@ -44,11 +44,11 @@ DisplayObject* findButton(Container& panel, std::string_view name)
 
 AttemptSimulation::AttemptSimulation(const std::string& content)
     : _folder(std::filesystem::temp_directory_path() / ("kelmara-attempts-" + std::to_string(getpid()))),
-      _server({.content = content}),
+      _server({.contentFolder = content}),
       _application({.width = 540,
                     .height = 960,
-                    .isHeld = true,
-                    .decodesOnDemand = true,
+                    .isClockHeld = true,
+                    .decodesPicturesOnDemand = true,
                     .packagedFolder = content,
                     .privateFolder = _folder.string(),
                     .launchParameters = {{"server", _server.address()}}})
@@ -133,7 +133,7 @@ AttemptSimulation::Results AttemptSimulation::playLevel(int level)
 /// Plays the house several times, each time as if it was the first attempt.
 AttemptSimulation::Results AttemptSimulation::playHouse(int house)
 {
-    addHouseTimes(house);
+    addEarlierHouseTimes(house);
     Results tally;
     for (int i = 0; i < ATTEMPTS_PER_HOUSE; ++i) {
         UserModel::current().user()->levels.erase(house);
@@ -144,7 +144,7 @@ AttemptSimulation::Results AttemptSimulation::playHouse(int house)
 
 /// Adds an average time for earlier houses that the player has not played here, because the time limit of a house
 /// depends on how long the player has needed for the earlier ones.
-void AttemptSimulation::addHouseTimes(int before)
+void AttemptSimulation::addEarlierHouseTimes(int before)
 {
     std::map<int, int> tiles; // of all boards of each house
     for (const LevelVO* board : LevelsModel::current().pois())
@@ -161,7 +161,7 @@ std::string AttemptSimulation::playAttempt(int level)
     if (!_player.openLevel(level))
         return "not started";
     const int before = GameModel::current().gameSessionsCounter;
-    for (int moves = 0; !isOver(); ++moves) {
+    for (int moves = 0; !isLevelOver(); ++moves) {
         if (moves == MAX_MOVES) {
             const Panel* panel = PopUpManager::current().getPanel<Panel>();
             std::fprintf(stderr, "Level %d does not end. Open panel: %s\n", level,
@@ -177,7 +177,7 @@ std::string AttemptSimulation::playAttempt(int level)
     return end && GameModel::current().gameSessionsCounter >= before ? end->ending : "";
 }
 
-bool AttemptSimulation::isOver()
+bool AttemptSimulation::isLevelOver()
 {
     return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN;
 }
@@ -187,13 +187,13 @@ void AttemptSimulation::takeTiles()
     if (const TutorialPanel* hint = MapPlayer::shownTutorial())
         return MapPlayer::followTutorial(*hint, _player);
     Board* board = LevelPlayer::board();
-    if (!board || !GameModel::current().playing || !LevelPlayer::screen().playground().isTouchable())
+    if (!board || !GameModel::current().playing || !LevelPlayer::gameScreen().playground().isTouchable())
         return;
     TileGrid grid = board->boardUtils().grid();
     const TileGrid::Tiles free = grid.getSelectableTiles();
     if (const auto alone = std::ranges::find_if(free, &ITile::isSingleTapTile); alone != free.end())
         _player.tap(static_cast<const Tile&>(**alone));
-    else if (const auto pair = _strategy.choose(grid))
+    else if (const auto pair = _strategy.findNextPair(grid))
         for (const ITile* tile : *pair)
             _player.tap(static_cast<const Tile&>(*tile));
 }

@@ -34,7 +34,7 @@ private:
         void print(const std::string& what) const;
     };
     struct LevelToPlay {
-        int levelBefore, number;
+        int requiredLevel, number;
         auto operator<=>(const LevelToPlay&) const = default;
     };
     static constexpr int MAX_LOSSES_IN_ROW = 20; // the player gives up after so many losses in a row
@@ -47,13 +47,13 @@ private:
     Application _application;
     GameBase _game;
     LevelPlayer _player{[this](double seconds) { _application.play(seconds); }};
-    const SimulatedPlayer& _strategy = PLAYERS[1];
+    const SimulatedPlayer& _strategy = SIMULATED_PLAYERS[1];
 
     Results playLevel(int level);
     Results playHouse(int house);
-    static void addHouseTimes(int before);
+    static void addEarlierHouseTimes(int before);
     std::string playAttempt(int level);
     void takeTiles();
     bool answerOffer();
-    static bool isOver();
+    static bool isLevelOver();
 };

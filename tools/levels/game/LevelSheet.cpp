@@ -25,7 +25,7 @@ bool LevelSheet::draw(const std::vector<Level>& levels, bool isLampOn, const std
                     .width = columns * CELL_WIDTH,
                     .height = rows * CELL_HEIGHT,
                     .pixelsPerUnit = levels.size() > 12 ? 1 : 2,
-                    .pictureTime = 2};
+                    .captureDelay = 2};
     return shot.take(content, [&] { return make<LevelSheet>(levels, isLampOn); });
 }
 
@@ -43,7 +43,7 @@ void LevelSheet::showLevels()
 void LevelSheet::show(const Level& level, const Rect& cell)
 {
     label(level.title, cell.x + cell.width / 2, cell.y + 8);
-    const Ref<Board> board = addChild(deal(level.number));
+    const Ref<Board> board = addChild(dealBoard(level.number));
     board->fitInto({cell.x + 14, cell.y + TITLE_HEIGHT, cell.width - 28, cell.height - TITLE_HEIGHT - 10});
     for (const Ref<Tile>& tile : board->allTiles())
         tile->lamp(_isLampOn);

@@ -10,7 +10,7 @@ struct BoardPage : LevelSample {
     {
         const Ref<Image> bay = playground().addChild(make<Image>(picture("back1")));
         AlignUtil::fit(AlignUtil::stageRect(), bay.get(), {.shrinkOnly = false, .invertFit = true});
-        const Ref<Board> board = playground().addChild(deal(10));
+        const Ref<Board> board = playground().addChild(dealBoard(10));
         board->fitInto({20, 20, WIDTH - 40, HEIGHT - 40});
         dispatcher.send(GameEvent::GAME_STARTED);
     }

@@ -14,7 +14,7 @@ struct BoardMoves : LevelSample {
     {
         const Ref<Image> bay = _scene->addChild(make<Image>(picture("back1")));
         AlignUtil::fit(AlignUtil::stageRect(), bay.get(), {.shrinkOnly = false, .invertFit = true});
-        _board = _scene->addChild(deal(10));
+        _board = _scene->addChild(dealBoard(10));
         _board->fitInto({20, 60, WIDTH - 40, HEIGHT - 80});
         _board->startBoard();
         _scene->addChild(_counter)->setPosition(60, 40);

@@ -11,7 +11,7 @@ namespace {
 struct Clips : Sample {
     Clips()
     {
-        const auto bytes = Files::current().packaged.read("assets/graphics/mobile/animations/LoadingAnim.zip");
+        const auto bytes = Files::current().packagedFolder.read("assets/graphics/mobile/animations/LoadingAnim.zip");
         if (!bytes) {
             label("build the content first", WIDTH / 2, HEIGHT / 2);
             return;
@@ -48,7 +48,7 @@ struct Clips : Sample {
         stage->addChild(make<Quad>(size.x, size.y, 0xFFC98A));
         const auto curtain = stage->addChild(bundle.clip("LoadingCurtain"));
         curtain->setPosition(size.x / 2, -40);
-        curtain->stopAt(frame);
+        curtain->jumpAndStop(frame);
         return stage;
     }
 };

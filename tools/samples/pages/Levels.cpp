@@ -25,7 +25,7 @@ private:
         screen->setClip(Rect{0, 0, size.x, size.y});
         const Ref<Image> bay = screen->addChild(make<Image>(picture("back1")));
         AlignUtil::centerMiddle(Rect{0, 0, size.x, size.y}, bay.get());
-        screen->addChild(deal(LEVEL))->fitInto(space);
+        screen->addChild(dealBoard(LEVEL))->fitInto(space);
     }
 };
 

@@ -11,7 +11,7 @@ namespace {
 struct Styles : Sample {
     Styles()
     {
-        const auto data = Json::read(Files::current().packaged.read("assets/mobileData.json").value_or(""));
+        const auto data = Json::read(Files::current().packagedFolder.read("assets/mobileData.json").value_or(""));
         LayoutManager::LAYOUT_DATA = data.value_or(Value())["LAYOUT"];
         int place = 0;
         for (const auto [name, record] : LayoutManager::ask("Styles").members())

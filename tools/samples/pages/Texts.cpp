@@ -44,7 +44,7 @@ struct Texts : Sample {
         input->setFont("Kelmara Text");
         input->setSize(26);
         input->setColor(DARK_TEXT);
-        input->prompt().setText("Write here");
+        input->placeholder().setText("Write here");
         label("a line to write in", 710, 495);
     }
 

@@ -39,7 +39,7 @@ StandInBilling::StandInBilling()
     commands.add(*this, "purchase", "ok|cancel|fail|forbid|refund|restore|defer|owned|none|late",
                  [this](std::string_view outcome) { setOutcome(outcome); });
     commands.add(*this, "price", "TEXT", [this](std::string_view price) { _price = price; });
-    commands.add(*this, "store", "on|off", [this](std::string_view to) { _isOpen = to != "off"; });
+    commands.add(*this, "store", "on|off", [this](std::string_view to) { _isStoreOpen = to != "off"; });
 }
 
 void StandInBilling::setOutcome(std::string_view outcome)
@@ -77,7 +77,7 @@ void StandInBilling::purchase(const std::string& productId, int)
     };
     if (_outcome == "none")
         return;
-    if (!_isOpen)
+    if (!_isStoreOpen)
         fail("-1", "the store is closed");
     else if (_outcome == "cancel" && isAndroid())
         fail("1", "cancelled");
@@ -108,9 +108,9 @@ void StandInBilling::purchase(const std::string& productId, int)
         pay(makePurchase(productId, State::PURCHASED), _outcome != "late");
 }
 
-void StandInBilling::requestOwned()
+void StandInBilling::requestOwnedProducts()
 {
-    respond(Event::OWNED, Event::OWNED_FAILED, {.purchases = readPurchases(PURCHASES_FILE)});
+    respond(Event::OWNED_PRODUCTS, Event::OWNED_PRODUCTS_FAILED, {.purchases = readPurchases(PURCHASES_FILE)});
 }
 
 void StandInBilling::pay(const Purchase& purchase, bool isReported)
@@ -138,7 +138,7 @@ void StandInBilling::consume(const std::string& productId)
 {
     std::vector<Purchase> purchases = readPurchases(PURCHASES_FILE);
     const auto own = std::ranges::find(purchases, productId, &Purchase::productId);
-    if (own == purchases.end() || !_isOpen)
+    if (own == purchases.end() || !_isStoreOpen)
         return respond(Event::CONSUME_FAILED, Event::CONSUME_FAILED, {.errorText = "not owned: " + productId});
     const Purchase consumed = *own;
     purchases.erase(own);
@@ -154,16 +154,16 @@ void StandInBilling::fail(const char* code, const char* text)
 
 void StandInBilling::respond(EventType<Event> good, EventType<Event> bad, Event event)
 {
-    if (!_isOpen)
+    if (!_isStoreOpen)
         event = {.errorCode = "-1", .errorText = "the store is closed"};
-    timer(300ms, [this, type = _isOpen ? good : bad, event] { send(type, event); });
+    timer(300ms, [this, type = _isStoreOpen ? good : bad, event] { send(type, event); });
 }
 
 // ---- stored purchases
 
 std::vector<Billing::Purchase> StandInBilling::readPurchases(const char* file)
 {
-    const Value list = Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
+    const Value list = Json::read(Files::current().writableFolder.read(file).value_or("")).value_or(Value());
     std::vector<Purchase> purchases;
     for (const Value& stored : list.items())
         purchases.push_back({.productId = stored["productId"].text(),
@@ -192,5 +192,5 @@ void StandInBilling::writePurchases(const char* file, const std::vector<Purchase
                                 {"message", purchase.message},
                                 {"signature", purchase.signature},
                                 {"isFinished", purchase.isFinished}}));
-    static_cast<void>(Files::current().own.write(file, Json::write(list)));
+    static_cast<void>(Files::current().writableFolder.write(file, Json::write(list)));
 }

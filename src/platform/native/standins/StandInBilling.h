@@ -20,7 +20,7 @@
 ///   defer    needs the approval of another person, which the next `purchase ok` simulates
 ///   owned    fails because the product is already owned
 ///   none     no response, and nothing is paid
-///   late     paid, but only reported at the next start or by `requestOwned`
+///   late     paid, but only reported at the next start or by `requestOwnedProducts`
 /// After `store off` all requests fail.
 class StandInBilling final : public Billing, public Owner {
 public:
@@ -31,13 +31,13 @@ public:
     void requestProducts(const std::vector<std::string>& ids) override;
     void purchase(const std::string& productId, int quantity) override;
     void finish(const Purchase& purchase) override;
-    void requestOwned() override;
+    void requestOwnedProducts() override;
     void consume(const std::string& productId) override;
 
 private:
     std::string _outcome = "ok";
     std::string _price;
-    bool _isOpen = true;
+    bool _isStoreOpen = true;
 
     void setOutcome(std::string_view outcome);
     void pay(const Purchase& purchase, bool isReported);

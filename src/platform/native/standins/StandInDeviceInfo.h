@@ -10,7 +10,8 @@ class StandInDeviceInfo final : public DeviceInfo {
 public:
     DeviceRecord read() const override
     {
-        const Value file = Json::read(Files::current().own.read("device.json").value_or("{}")).value_or(Value());
+        const Value file =
+            Json::read(Files::current().writableFolder.read("device.json").value_or("{}")).value_or(Value());
         const auto text = [&file](const char* name, const char* otherwise) {
             return file.has(name) ? file[name].text() : std::string(otherwise);
         };

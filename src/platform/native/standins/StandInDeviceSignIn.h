@@ -15,14 +15,14 @@ public:
             if (outcome == "revoke")
                 send(Event::REVOKED);
             else
-                _isGood = outcome != "fail";
+                _willSucceed = outcome != "fail";
         });
     }
 
     bool isSupported() const override { return true; }
     void signIn() override
     {
-        timer(std::chrono::milliseconds(500), [this, isGood = _isGood] {
+        timer(std::chrono::milliseconds(500), [this, isGood = _willSucceed] {
             if (isGood)
                 send(Event::SIGNED_IN, {.user = "stand-in.mara"});
             else
@@ -31,5 +31,5 @@ public:
     }
 
 private:
-    bool _isGood = true;
+    bool _willSucceed = true;
 };

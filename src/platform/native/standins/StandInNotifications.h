@@ -20,7 +20,7 @@ public:
     {
         DebugCommands::current().add(*this, command, "allow|deny|receive|tap", [this](std::string_view what) {
             if (what == "allow" || what == "deny")
-                _answer = what == "allow" ? Authorisation::AUTHORISED : Authorisation::DENIED;
+                _nextAuthorisation = what == "allow" ? Authorisation::AUTHORISED : Authorisation::DENIED;
             else
                 this->send(what == "tap" ? Event::SELECTED : Event::RECEIVED, {.payload = Value::record()});
         });
@@ -31,7 +31,7 @@ public:
     void requestAuthorisation() override
     {
         timer(std::chrono::milliseconds(300), [this] {
-            _authorisation = _answer;
+            _authorisation = _nextAuthorisation;
             this->send(Event::AUTHORISATION_CHANGED);
         });
     }
@@ -39,7 +39,7 @@ public:
 
 private:
     Authorisation _authorisation = Authorisation::NOT_DETERMINED;
-    Authorisation _answer = Authorisation::AUTHORISED;
+    Authorisation _nextAuthorisation = Authorisation::AUTHORISED;
 };
 
 class StandInLocalNotifications final : public StandInNotifications<LocalNotifications> {
@@ -51,13 +51,13 @@ public:
         cancel(notification.id);
         const Value payload =
             Value::record({{"id", notification.id}, {"title", notification.title}, {"body", notification.body}});
-        _planned[notification.id] = timer(std::chrono::seconds(notification.delay),
-                                          [this, payload] { send(Event::RECEIVED, {.payload = payload}); });
+        _scheduledTimers[notification.id] = timer(std::chrono::seconds(notification.delay),
+                                                  [this, payload] { send(Event::RECEIVED, {.payload = payload}); });
     }
-    void cancel(int id) override { _planned[id].stop(); }
+    void cancel(int id) override { _scheduledTimers[id].stop(); }
 
 private:
-    std::map<int, Timer> _planned;
+    std::map<int, Timer> _scheduledTimers;
 };
 
 class StandInPushNotifications final : public StandInNotifications<PushNotifications> {

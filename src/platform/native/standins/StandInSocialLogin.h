@@ -44,7 +44,7 @@ public:
     bool isSupported() const override { return true; }
     void start() override
     {
-        const auto kept = Files::current().own.read(LOGIN_FILE);
+        const auto kept = Files::current().writableFolder.read(LOGIN_FILE);
         if (!kept)
             return;
         std::istringstream login(*kept);
@@ -74,7 +74,7 @@ public:
     void logOut() override
     {
         timer(std::chrono::milliseconds(200), [this] {
-            Files::current().own.remove(LOGIN_FILE);
+            Files::current().writableFolder.remove(LOGIN_FILE);
             _token.reset();
             const Profile old = std::exchange(_profile, {});
             send(Event::PROFILE_CHANGED, {.oldProfile = old});
@@ -117,7 +117,10 @@ private:
         _token = Token{name + ":" + std::to_string(since), _member, since + SIXTY_DAYS};
         _profile = {_member, isMara ? "Mara" : _member};
     }
-    void saveLogin() const { (void)Files::current().own.write(LOGIN_FILE, _member + " " + std::to_string(_loginTime)); }
+    void saveLogin() const
+    {
+        (void)Files::current().writableFolder.write(LOGIN_FILE, _member + " " + std::to_string(_loginTime));
+    }
     void respond(EventType<Event> type, Event event)
     {
         timer(std::chrono::milliseconds(500), [this, type, event] { send(type, event); });

@@ -107,7 +107,7 @@ void BoardUtils::initComplete()
     _tasks.restoreTasks(true);
     _initialTiles = _grid.countTiles();
     removedTiles = 0;
-    IncidentalHelpers::mark(_grid, _level.incidentalBombs, _level.incidentalHints);
+    IncidentalHelpers::placeHelpers(_grid, _level.incidentalBombs, _level.incidentalHints);
 }
 
 void BoardUtils::saveUndo(const Tiles& tiles, int score)

@@ -18,7 +18,7 @@ bool isGoodPlace(const TileGrid& grid, const ITile& tile)
 }
 
 /// Chooses the tiles that become boosters: at most two of each symbol, beginning with the most frequent symbols.
-Tiles choose(const TileGrid& grid, size_t wanted)
+Tiles chooseHelperTiles(const TileGrid& grid, size_t wanted)
 {
     constexpr size_t OF_EACH = 2;
     std::map<std::string, Tiles> bySymbol;
@@ -42,7 +42,7 @@ Tiles choose(const TileGrid& grid, size_t wanted)
 }
 
 /// Turns one tile of each symbol with an odd number of tiles into a bomb: it would be left without a match.
-void markOddOnes(const TileGrid& grid)
+void placeBombsOnOddTiles(const TileGrid& grid)
 {
     Tiles tiles = grid.getAllTilesByArray();
     std::erase_if(tiles, [](const ITile* tile) { return tile->isGolden() || tile->isSingleTapTile(); });
@@ -56,10 +56,10 @@ void markOddOnes(const TileGrid& grid)
 
 } // namespace
 
-void IncidentalHelpers::mark(const TileGrid& grid, int bombs, int hints)
+void IncidentalHelpers::placeHelpers(const TileGrid& grid, int bombs, int hints)
 {
-    Tiles tiles = choose(grid, static_cast<size_t>(bombs + hints));
+    Tiles tiles = chooseHelperTiles(grid, static_cast<size_t>(bombs + hints));
     for (int i = 0; i < bombs + hints && !tiles.empty(); ++i, tiles.pop_back())
         tiles.back()->setHelper(i < bombs ? ITile::INCIDENTAL_BOMB : ITile::INCIDENTAL_HINT);
-    markOddOnes(grid);
+    placeBombsOnOddTiles(grid);
 }

@@ -6,5 +6,5 @@
 struct IncidentalHelpers {
     /// Turns tiles of a new deal into `bombs` bombs and `hints` magnifying glasses. A tile that no longer has a
     /// matching tile becomes a bomb as well, so that the board can be cleared.
-    static void mark(const TileGrid& grid, int bombs, int hints);
+    static void placeHelpers(const TileGrid& grid, int bombs, int hints);
 };

@@ -19,7 +19,7 @@ LifeCounter LifeCounter::atTime(int64_t moment, double secondsForOne) const
     return then;
 }
 
-int LifeCounter::secondsToNext(double secondsForOne) const
+int LifeCounter::secondsToNextLife(double secondsForOne) const
 {
     return static_cast<int>(std::lround(clampAmount(secondsForOne) * (1 - (lives - std::floor(lives)))));
 }

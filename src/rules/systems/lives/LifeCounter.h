@@ -24,8 +24,8 @@ struct LifeCounter {
     int usableLives() const { return isUnlimited() ? 1 : static_cast<int>(lives); }
     bool isFull() const { return usableLives() >= slots; }
     /// The next life is growing: a slot is empty, and lives are not unlimited.
-    bool isGrowing() const { return !isUnlimited() && lives < slots; }
-    int secondsToNext(double secondsForOne) const;
+    bool isNextLifeGrowing() const { return !isUnlimited() && lives < slots; }
+    int secondsToNextLife(double secondsForOne) const;
 
     /// The length of a time unit in seconds: "sec", "minutes", "hour", "day" or "week", as products name it. 0 for any
     /// other word.

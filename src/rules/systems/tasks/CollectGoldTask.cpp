@@ -26,18 +26,18 @@ bool CollectGoldTask::isUnder(const ITile& tile, ITile& other) const
 
 void CollectGoldTask::finishInit()
 {
-    Tiles tiles = getPresetTiles();
+    Tiles tiles = getPresetGoldenPair();
     if (tiles.size() != PAIR_SIZE)
         tiles = getTilesByChance();
     if (tiles.size() != PAIR_SIZE)
-        tiles = getFixedPair();
+        tiles = getFixedSymbolPair();
     for (ITile* tile : tiles)
         tile->setTask(ITile::Task::GOLD);
     _task->amount = static_cast<int>(tiles.size());
 }
 
 /// A random one of the pairs that the level's designer chose for this task.
-Tiles CollectGoldTask::getPresetTiles() const
+Tiles CollectGoldTask::getPresetGoldenPair() const
 {
     const auto pair = ArrayUtil::getRandomElement(Serializer::deserializePairs(_task->params.text()));
     return pair ? _grid.getTiles(pair->places) : Tiles();
@@ -56,7 +56,7 @@ Tiles CollectGoldTask::getTilesByChance() const
 }
 
 /// Two tiles with a fixed symbol. Only needed if the board has no other tiles.
-Tiles CollectGoldTask::getFixedPair() const
+Tiles CollectGoldTask::getFixedSymbolPair() const
 {
     for (const FixedTiles& fixed : ArrayUtil::shuffle(_level.pairs)) {
         Tiles tiles = _grid.getTiles(fixed.places);

@@ -11,9 +11,9 @@ public:
     bool countsTile(const ITile& tile) const override { return tile.isGolden(); }
 
 private:
-    TileGrid::Tiles getPresetTiles() const;
+    TileGrid::Tiles getPresetGoldenPair() const;
     TileGrid::Tiles getTilesByChance() const;
-    TileGrid::Tiles getFixedPair() const;
+    TileGrid::Tiles getFixedSymbolPair() const;
     TileGrid::Tiles getCandidates() const;
     bool isUnder(const ITile& tile, ITile& other) const;
 };

@@ -40,7 +40,7 @@ public:
     /// Subtracts tiles that an undo has restored.
     void undo(const Tiles& tiles);
     /// Call this before the remaining tiles of a won level are cleared, so that they no longer send events.
-    void beginLeftovers() { _isClearingLeftovers = true; }
+    void startClearingLeftovers() { _isClearingLeftovers = true; }
 
     bool isTaskComplete(const std::string& type) const;
     /// Like `isAllTasksDone`, but false if there are no tasks.

@@ -19,7 +19,7 @@ BubbleVO BubbleVO::withShapeOf(DisplayObject& thing)
 std::optional<BubbleVO> BubbleVO::read(const Value& form)
 {
     if (form.isText()) {
-        const std::string places = LayoutManager::forOrientation("TutorialObjects") + ".";
+        const std::string places = LayoutManager::keyForOrientation("TutorialObjects") + ".";
         const Value named = LayoutManager::ask(places + form.text());
         return named.isText() ? std::nullopt : read(named);
     }

@@ -5,7 +5,7 @@ struct LevelResult {
     int levelNo = 0;
     int score = 0;
     int stars = 0;
-    bool isFails = false;
+    bool isLost = false;
     bool isFuuu = false; // lost with only a few tiles left
     int boosters_used = 0;
     int difficulty = 0; // which of the level's three tasks was played, from 0

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr size_t ENERGY_FIELDS = 4;
+constexpr size_t ENERGY_FIELD_COUNT = 4;
 
 Point readPoint(const Value& pair)
 {
@@ -47,7 +47,7 @@ LiveOpVO::LiveOpVO(const Value& source)
     readFields(*this, source);
     if (!lives.isList())
         lives = Value::list();
-    while (lives.size() < ENERGY_FIELDS)
+    while (lives.size() < ENERGY_FIELD_COUNT)
         lives.add(0);
     if (!progress.isRecord())
         progress = Value::record();

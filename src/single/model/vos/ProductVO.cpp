@@ -43,5 +43,5 @@ std::string ProductVO::oldPriceDisplay() const
         return defaultPrice;
     const double old = oldPrice / originalPrice * price;
     const bool isRound = std::fmod(price, ROUND_PRICE) == 0;
-    return StringUtil::writeLikePrice(isRound ? std::round(old / ROUND_PRICE) * ROUND_PRICE : old, priceDisplay);
+    return StringUtil::formatLikePrice(isRound ? std::round(old / ROUND_PRICE) * ROUND_PRICE : old, priceDisplay);
 }

@@ -13,7 +13,7 @@ Point readPoint(const Value& record)
 }
 
 /// Replaces a name by what the layout has under it. Everything else is returned unchanged.
-Value resolve(const Value& form)
+Value findInLayout(const Value& form)
 {
     return form.isText() ? LayoutManager::ask("TutorialObjects." + form.text()) : form;
 }
@@ -31,7 +31,7 @@ std::vector<BubbleVO> readBubbles(const Value& list, const Value& one)
 
 std::optional<ArrowVO> ArrowVO::read(const Value& form)
 {
-    const Value arrow = resolve(form);
+    const Value arrow = findInLayout(form);
     if (arrow.isList())
         return ArrowVO{.position = {arrow[0].number(), arrow[1].number()}, .rotation = arrow[2].number()};
     if (!arrow.isRecord())
@@ -44,7 +44,7 @@ std::optional<ArrowVO> ArrowVO::read(const Value& form)
 
 MessageBoundsVO MessageBoundsVO::read(const Value& form)
 {
-    const Value place = resolve(form);
+    const Value place = findInLayout(form);
     if (place.isList())
         return {place[0].number(), place[1].number(), place[2].number(), place[3].number()};
     const Value offsets = place["offsets"];

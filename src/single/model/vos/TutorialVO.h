@@ -40,12 +40,12 @@ struct TutorialVO {
     Type type = Type::FORCED_CLICK;
     std::string text; // key of the message's text
     std::vector<std::string> textParams;
-    std::vector<Value> trigger; // name of the occasion on which the step is shown, and perhaps a value
-    bool persistency = false;   // once read, the step is never shown again on any device
-    bool viewed = false;        // the step was shown, now or earlier
-    bool isPostponed = false;   // closed unread by the player: not shown again until the screen changes
-    bool wasPostponed = false;  // closed unread before: if the player does it again, it counts as read
-    bool wasShown = false;      // since the game was started, read or not
+    std::vector<Value> trigger;      // name of the occasion on which the step is shown, and perhaps a value
+    bool persistency = false;        // once read, the step is never shown again on any device
+    bool viewed = false;             // the step was shown, now or earlier
+    bool isPostponed = false;        // closed unread by the player: not shown again until the screen changes
+    bool wasDismissedBefore = false; // closed unread before: if the player does it again, it counts as read
+    bool wasShown = false;           // since the game was started, read or not
 
     MessageBoundsVO panel;
     std::string icon;                   // ends the name of the picture beside the message

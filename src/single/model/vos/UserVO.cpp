@@ -10,7 +10,7 @@ namespace {
 using Levels = UserVO::Levels;
 
 constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
-constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::attempts)>;
+constexpr size_t TASKS_PER_LEVEL = std::tuple_size_v<decltype(LevelResultVO::attempts)>;
 
 /// Each victory has at least one star. Earlier versions gave none if the score was low.
 int correctStars(int stars, int wins)
@@ -48,7 +48,7 @@ struct ParallelLists {
                             .fails = at(fails),
                             .closeLosses = at(closeLosses),
                             .hasResult = true};
-        for (size_t stage = 0; stage < STAGES; ++stage)
+        for (size_t stage = 0; stage < TASKS_PER_LEVEL; ++stage)
             if (const Value attempt = attempts[place][stage]; attempt.isList())
                 level.attempts[stage] = readAttempt(attempt);
         return level;
@@ -85,7 +85,7 @@ Levels readLists(const Value& record)
 /// For levels that were never played to their end, only the times are written.
 Value pack(const Levels& levels)
 {
-    constexpr size_t MAX_NUMBERS = 9 + 7 * STAGES; // for each level
+    constexpr size_t MAX_NUMBERS = 9 + 7 * TASKS_PER_LEVEL; // for each level
     PackedNumbers::Writer bytes(MAX_NUMBERS * levels.size());
     int last = 0;
     for (const auto& [number, level] : levels) {
@@ -192,6 +192,6 @@ const LevelResultVO* UserVO::level(int number) const
 
 AttemptVO& UserVO::attempt(int levelNo, int stage)
 {
-    auto& attempt = levels[levelNo].attempts.at(static_cast<size_t>(std::clamp(stage, 0, int{STAGES} - 1)));
+    auto& attempt = levels[levelNo].attempts.at(static_cast<size_t>(std::clamp(stage, 0, int{TASKS_PER_LEVEL} - 1)));
     return attempt ? *attempt : attempt.emplace();
 }

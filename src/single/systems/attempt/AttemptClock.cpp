@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{AttemptClock::readTuning};
+static const DataReaders::TuningReader tuning{AttemptClock::readTuning};
 
 void AttemptClock::readTuning(const Value& data)
 {

@@ -7,16 +7,16 @@
 
 /// Game data about the coins for a victory.
 struct CoinTuning {
-    int firstChest = 0, secondChest = 0, thirdChest = 0; // for the level's first, second and third chest
-    int poi = 0;                                         // for a house
-    int secondsPerCoin = 0, poiSecondsPerCoin = 0;       // one coin for each so many seconds that are left
+    int firstChestCoins = 0, secondChestCoins = 0, thirdChestCoins = 0; // for the level's first, second and third chest
+    int poiCoins = 0;                                                   // for a house
+    int secondsPerCoin = 0, poiSecondsPerCoin = 0; // one coin for each so many seconds that are left
 
     static void fields(auto&& field)
     {
-        field("FIRST_TREASURE_COIN_BASE", &CoinTuning::firstChest);
-        field("SECOND_TREASURE_COIN_BASE", &CoinTuning::secondChest);
-        field("THIRD_TREASURE_COIN_BASE", &CoinTuning::thirdChest);
-        field("POI_COIN_BASE", &CoinTuning::poi);
+        field("FIRST_TREASURE_COIN_BASE", &CoinTuning::firstChestCoins);
+        field("SECOND_TREASURE_COIN_BASE", &CoinTuning::secondChestCoins);
+        field("THIRD_TREASURE_COIN_BASE", &CoinTuning::thirdChestCoins);
+        field("POI_COIN_BASE", &CoinTuning::poiCoins);
         field("COIN_PER_X_SECONDS_LEFT", &CoinTuning::secondsPerCoin);
         field("POI_COIN_PER_X_SECONDS_LEFT", &CoinTuning::poiSecondsPerCoin);
     }
@@ -30,7 +30,7 @@ struct CoinAwards {
     /// `openedChests`: how many of the level's chests were open before. If all three were, there are no coins.
     static int forChest(int openedChests)
     {
-        const std::array bases{TUNING->firstChest, TUNING->secondChest, TUNING->thirdChest};
+        const std::array bases{TUNING->firstChestCoins, TUNING->secondChestCoins, TUNING->thirdChestCoins};
         const auto place = static_cast<size_t>(openedChests);
         return place < bases.size() ? bases[place] : 0;
     }

@@ -19,25 +19,25 @@ bool GamePause::isOn()
 
 void GamePause::add(const Owner& owner, Call call)
 {
-    if (!isOn() && _waiting.empty())
+    if (!isOn() && _waitingCalls.empty())
         return call.run();
-    const auto isSame = [&](const Waiting& one) {
+    const auto isSame = [&](const WaitingCall& one) {
         return one.owner == owner.lifetime() && one.call.method == call.method;
     };
-    if (std::ranges::none_of(_waiting, isSame))
-        _waiting.push_back({owner.lifetime(), std::move(call)});
-    listen(Stage::current(), FrameEvent::FRAME, &GamePause::runWaiting);
+    if (std::ranges::none_of(_waitingCalls, isSame))
+        _waitingCalls.push_back({owner.lifetime(), std::move(call)});
+    listen(Stage::current(), FrameEvent::FRAME, &GamePause::runWaitingCalls);
 }
 
 /// Runs the waiting calls. Each of them can begin another pause, for which the others have to wait.
-void GamePause::runWaiting()
+void GamePause::runWaitingCalls()
 {
-    while (!_waiting.empty() && !isOn()) {
-        const Waiting next = std::move(_waiting.front());
-        _waiting.pop_front();
+    while (!_waitingCalls.empty() && !isOn()) {
+        const WaitingCall next = std::move(_waitingCalls.front());
+        _waitingCalls.pop_front();
         if (!next.owner.hasEnded())
             next.call.run();
     }
-    if (_waiting.empty())
-        unlisten(Stage::current(), FrameEvent::FRAME, &GamePause::runWaiting);
+    if (_waitingCalls.empty())
+        unlisten(Stage::current(), FrameEvent::FRAME, &GamePause::runWaitingCalls);
 }

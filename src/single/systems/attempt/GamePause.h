@@ -22,15 +22,15 @@ public:
         add(owner, Call(owner, std::move(what), std::move(arguments)...));
     }
     /// Drops all waiting calls, because the attempt has ended.
-    void clear() { _waiting.clear(); }
+    void clear() { _waitingCalls.clear(); }
 
 private:
-    struct Waiting {
+    struct WaitingCall {
         Lifetime owner;
         Call call;
     };
-    std::deque<Waiting> _waiting;
+    std::deque<WaitingCall> _waitingCalls;
 
     void add(const Owner& owner, Call call);
-    void runWaiting();
+    void runWaitingCalls();
 };

@@ -14,7 +14,7 @@ bool isUnlocked(const std::string& name)
 {
     const HelperVO* helper = HelpersModel::current().getHelper(name);
     return helper && !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(name) &&
-           (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::willGive(name));
+           (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::willGiveHelper(name));
 }
 
 } // namespace
@@ -45,9 +45,9 @@ HelperAvailability::State HelperAvailability::state(const std::string& helper)
 void HelperAvailability::setInUse(const std::string& helper, bool isInUse)
 {
     if (isInUse)
-        _inUse.insert(helper);
+        _helpersInUse.insert(helper);
     else
-        _inUse.erase(helper);
+        _helpersInUse.erase(helper);
 }
 
 bool HelperAvailability::isNeeded(const std::string& helper) const

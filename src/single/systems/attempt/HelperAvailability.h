@@ -29,11 +29,11 @@ public:
     static bool isUseful(const std::string& helper) { return stateOnBoard(helper) == State::AVAILABLE; }
 
     /// The lamp and the magnifying glass are in use as long as they show something, the bomb until it is thrown.
-    bool isInUse(const std::string& helper) const { return _inUse.contains(helper); }
+    bool isInUse(const std::string& helper) const { return _helpersInUse.contains(helper); }
     void setInUse(const std::string& helper, bool isInUse);
 
 private:
-    std::set<std::string> _inUse;
+    std::set<std::string> _helpersInUse;
     const bool _areFreeTilesShown; // also without the lamp booster
 
     static State stateOnBoard(const std::string& helper);

@@ -100,7 +100,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
         isWon ? SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()))
               : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_VOLUME);
     if (jingle && jingle->length() > 1000 * clip->frameCount() / clip->frameRate())
-        SoundsMap::current().fadeMusic(); // only for a long jingle, because after a short one there would be silence
+        SoundsMap::current().fadeOutMusic(); // only for a long jingle, because after a short one there would be silence
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);

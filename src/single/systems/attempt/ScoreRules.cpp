@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{ScoreRules::readTuning};
+static const DataReaders::TuningReader tuning{ScoreRules::readTuning};
 
 void ScoreRules::readTuning(const Value& data)
 {

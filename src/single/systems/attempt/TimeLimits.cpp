@@ -8,12 +8,12 @@
 #include <algorithm>
 #include <numeric>
 
-static const DataReaders::Tuning tuning{TimeLimits::readTuning};
+static const DataReaders::TuningReader tuning{TimeLimits::readTuning};
 
 namespace {
 
 constexpr int LAST_EARLY_POI = 6; // up to this house, the player's times in all houses count
-constexpr int EASY = 2;           // the rig mode of an easy deal
+constexpr int EASY_RIG_MODE = 2;  // the rig mode of an easy deal
 
 /// Returns nullptr if the player has made no attempt.
 const AttemptVO* findAttempt(int levelNo, int stage)
@@ -34,7 +34,7 @@ double average(const std::vector<int>& times)
 double TimeLimits::scaledTime(const AttemptVO& attempt)
 {
     const double factors[] = {TUNING->unriggedFactor, TUNING->riggedFactor, TUNING->easyFactor};
-    return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY)];
+    return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY_RIG_MODE)];
 }
 
 /// Uses the time for the first chest. If there is none, because that chest was opened together with another one, the
@@ -50,12 +50,12 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
     const double time =
         known ? scaledTime(*known) * (isLast ? TUNING->allTilesFactor : 1)
               : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
-    const double least = first && first->rigMode == EASY ? TUNING->minSecondsAfterEasy : TUNING->minSeconds;
+    const double least = first && first->rigMode == EASY_RIG_MODE ? TUNING->minSecondsAfterEasy : TUNING->minSeconds;
     int losses = 0;
     for (int timed = 1; timed <= stage; ++timed)
         if (const AttemptVO* attempt = findAttempt(level.number, timed))
             losses += attempt->fails;
-    const double given = std::max(std::floor(time), least) * (1 + TUNING->extraPerFail * losses);
+    const double given = std::max(std::floor(time), least) * (1 + TUNING->extraFactorPerLoss * losses);
     return static_cast<int>(
         std::max(std::max(1.0, MathUtil::round(given / STEP_SECONDS)) * STEP_SECONDS, TUNING->minSeconds));
 }
@@ -86,17 +86,18 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
                                                 : finishedPoiAttempts(LAST_EARLY_POI, std::numeric_limits<int>::max());
     std::vector<int> times;
     for (const AttemptVO& attempt : attempts)
-        if (isEarly || (attempt.rigMode != EASY && attempt.timeToFinish >= MIN_KNOWN_SECONDS))
+        if (isEarly || (attempt.rigMode != EASY_RIG_MODE && attempt.timeToFinish >= MIN_KNOWN_SECONDS))
             times.push_back(attempt.timeToFinish);
     if (!isEarly) {
         std::ranges::sort(times);
-        const double slowest = MathUtil::round(static_cast<double>(times.size()) * TUNING->poiIgnoreSlowest / 100);
+        const double slowest =
+            MathUtil::round(static_cast<double>(times.size()) * TUNING->poiIgnoredSlowestPercent / 100);
         times.resize(times.size() - std::min(times.size(), static_cast<size_t>(std::max(0.0, slowest))));
     }
     if (times.empty())
-        return static_cast<int>(TUNING->poiStartMinutes * 60);
+        return static_cast<int>(TUNING->poiDefaultMinutes * 60);
     if (isEarly)
         return roundPoiTime(average(times) * poi.timeMultiplier);
-    const double factor = poi.timeMultiplier + TUNING->extraPerFail * attempts.back().fails;
+    const double factor = poi.timeMultiplier + TUNING->extraFactorPerLoss * attempts.back().fails;
     return roundPoiTime(std::floor(average(times)) * factor);
 }

@@ -13,10 +13,10 @@ struct TimeTuning {
     double unriggedFactor = 0, riggedFactor = 0, easyFactor = 0;
     double allTilesFactor = 0;                      // another factor if all tiles have to be removed
     double minSeconds = 0, minSecondsAfterEasy = 0; // shortest time limits for a chest; the latter after an easy deal
-    double poiStartMinutes = 0;                     // for a house, if the player's pace is unknown
+    double poiDefaultMinutes = 0;                   // for a house, if the player's pace is unknown
     double poiMinSeconds = 0;                       // shortest time limit for a house
-    double poiIgnoreSlowest = 0;                    // percentage of the slowest attempts that don't count
-    double extraPerFail = 0; // added to the factor for each loss in the same level or in the last house
+    double poiIgnoredSlowestPercent = 0;            // percentage of the slowest attempts that don't count
+    double extraFactorPerLoss = 0; // added to the factor for each loss in the same level or in the last house
 
     static void fields(auto&& field)
     {
@@ -28,10 +28,10 @@ struct TimeTuning {
         field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTilesFactor);
         field("MINIMUM_TIME_GIVEN", &TimeTuning::minSeconds);
         field("MINIMUM_TIME_GIVEN_EASY_GOLD_TASK", &TimeTuning::minSecondsAfterEasy);
-        field("POI_START_TIME", &TimeTuning::poiStartMinutes);
+        field("POI_START_TIME", &TimeTuning::poiDefaultMinutes);
         field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinSeconds);
-        field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoreSlowest);
-        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::extraPerFail);
+        field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoredSlowestPercent);
+        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::extraFactorPerLoss);
     }
 };
 

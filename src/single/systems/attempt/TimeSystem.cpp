@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <sstream>
 
-static const DataReaders::Tuning tuning{TimeSystem::readTuning};
+static const DataReaders::TuningReader tuning{TimeSystem::readTuning};
 
 namespace {
 
@@ -70,9 +70,9 @@ bool TimeSystem::makeMatch()
     const GameModel& game = GameModel::current();
     const int behind = secondsBehind();
     _awardChance.reset();
-    if (game.isInfinityTime() || behind <= 0 || _awardedPairs >= TUNING->maxPairs ||
-        game.tilesLeft() <= TUNING->noneInLastTiles ||
-        static_cast<int>(100 - pairsLeftRatio() * 100) <= TUNING->noneInFirstPercent)
+    if (game.isInfinityTime() || behind <= 0 || _awardedPairs >= TUNING->maxTimeTilePairs ||
+        game.tilesLeft() <= TUNING->noTimeTilesInLastTiles ||
+        static_cast<int>(100 - pairsLeftRatio() * 100) <= TUNING->noTimeTilesInFirstPercent)
         return false;
     const auto& chances = game.isPOI() ? TUNING->poiChances : TUNING->chances;
     const auto chance = std::ranges::find_if(
@@ -88,9 +88,11 @@ bool TimeSystem::makeMatch()
 
 void TimeSystem::awardTimeTiles(int seconds)
 {
-    const double wanted =
-        TUNING->secondsPerPair == 0 ? 1 : MathUtil::round(static_cast<double>(seconds) / TUNING->secondsPerPair);
-    const int pairs = std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)), TUNING->maxPairs - _awardedPairs);
+    const double wanted = TUNING->secondsPerTimeTilePair == 0
+                              ? 1
+                              : MathUtil::round(static_cast<double>(seconds) / TUNING->secondsPerTimeTilePair);
+    const int pairs =
+        std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)), TUNING->maxTimeTilePairs - _awardedPairs);
     for (const Tiles& tiles : chooseTiles(pairs)) {
         makeTimeTiles(tiles, true);
         StatsController& reports = StatsController::current();
@@ -127,7 +129,7 @@ void TimeSystem::makeTimeTiles(const Tiles& tiles, bool isPlayed)
         later(delay, [] { SoundsManager::current().playSound("second"); });
     for (ITile* tile : tiles)
         tile->setExtraTime(isPlayed);
-    _pendingSeconds += secondsOfTile() * static_cast<int>(tiles.size());
+    _pendingSeconds += secondsPerTimeTile() * static_cast<int>(tiles.size());
     _awardedPairs += static_cast<int>(tiles.size()) / 2;
 }
 
@@ -136,9 +138,9 @@ void TimeSystem::undo(const Tiles& tiles)
     if (tiles.empty() || !tiles.front()->extraTime())
         return;
     makeTimeTiles(tiles, false);
-    const bool canTakeAll = GameModel::current().timeLeft() - TUNING->secondsPerPair > MIN_UNDO_SECONDS;
+    const bool canTakeAll = GameModel::current().timeLeft() - TUNING->secondsPerTimeTilePair > MIN_UNDO_SECONDS;
     _dispatcher.send(GameEvent::CHECK_EXTRA_TIME,
-                     {.seconds = -(canTakeAll ? TUNING->secondsPerPair : MIN_UNDO_SECONDS)});
+                     {.seconds = -(canTakeAll ? TUNING->secondsPerTimeTilePair : MIN_UNDO_SECONDS)});
 }
 
 std::string TimeSystem::traceInfo() const

@@ -20,21 +20,21 @@ struct TimeTileChanceVO {
 
 /// Game data about time tiles: when they appear, and how many seconds they give.
 struct TimeTileTuning {
-    int noneInFirstPercent = 0;     // none until this percentage of all pairs was removed
-    int noneInLastTiles = 0;        // none if only so many tiles are left
-    int toleratedSecondsBehind = 0; // by so many seconds the player may remain too slow
-    int secondsPerPair = 0;         // seconds for a pair of time tiles
-    int maxPairs = 0;               // pairs of time tiles on each board
+    int noTimeTilesInFirstPercent = 0; // none until this percentage of all pairs was removed
+    int noTimeTilesInLastTiles = 0;    // none if only so many tiles are left
+    int toleratedSecondsBehind = 0;    // by so many seconds the player may remain too slow
+    int secondsPerTimeTilePair = 0;    // seconds for a pair of time tiles
+    int maxTimeTilePairs = 0;          // pairs of time tiles on each board
     std::vector<TimeTileChanceVO> chances;
     std::vector<TimeTileChanceVO> poiChances;
 
     static void fields(auto&& field)
     {
-        field("NO_TIME_TILES_IN_FIRST_PERCENT_MATCH", &TimeTileTuning::noneInFirstPercent);
-        field("NO_TIME_TILES_IN_LAST_TILES", &TimeTileTuning::noneInLastTiles);
+        field("NO_TIME_TILES_IN_FIRST_PERCENT_MATCH", &TimeTileTuning::noTimeTilesInFirstPercent);
+        field("NO_TIME_TILES_IN_LAST_TILES", &TimeTileTuning::noTimeTilesInLastTiles);
         field("GET_PLAYER_THIS_MANY_SECONDS_BEHIND", &TimeTileTuning::toleratedSecondsBehind);
-        field("TIME_TILE_MATCH_REWARD", &TimeTileTuning::secondsPerPair);
-        field("MAX_TIME_MATCHES_PER_ATTEMPT", &TimeTileTuning::maxPairs);
+        field("TIME_TILE_MATCH_REWARD", &TimeTileTuning::secondsPerTimeTilePair);
+        field("MAX_TIME_MATCHES_PER_ATTEMPT", &TimeTileTuning::maxTimeTilePairs);
         field("TIME_TILE_CHANCES", &TimeTileTuning::chances);
         field("POI_TIME_TILE_CHANCES", &TimeTileTuning::poiChances);
     }
@@ -60,7 +60,7 @@ public:
     std::string traceInfo() const;
 
     /// The seconds that one time tile gives.
-    static int secondsOfTile() { return TUNING->secondsPerPair / 2; }
+    static int secondsPerTimeTile() { return TUNING->secondsPerTimeTilePair / 2; }
 
 private:
     BoardUtils& _board;

@@ -11,20 +11,21 @@
 
 namespace {
 
-constexpr const char *START = "start_", *PASS = "pass_", *FAIL = "fail_", *HELPER = "helper_";
+constexpr const char *START_PREFIX = "start_", *PASS_PREFIX = "pass_", *FAIL_PREFIX = "fail_",
+                     *HELPER_PREFIX = "helper_";
 
 constexpr int WORLD_WITH_MISSING_LINE = 6, MISSING_LINE = 5; // this line was never recorded
 
 std::vector<int> lineNumbers(const std::string& kind, int world)
 {
     const WorldPlan::LineCounts& lines = WorldPlan::of(world).lineCounts;
-    const int count = kind == START  ? lines.start
-                      : kind == PASS ? lines.pass
-                      : kind == FAIL ? lines.fail
-                                     : lines.helper;
+    const int count = kind == START_PREFIX  ? lines.start
+                      : kind == PASS_PREFIX ? lines.pass
+                      : kind == FAIL_PREFIX ? lines.fail
+                                            : lines.helper;
     std::vector<int> numbers(static_cast<size_t>(count));
     std::iota(numbers.begin(), numbers.end(), 1);
-    if (kind == FAIL && world == WORLD_WITH_MISSING_LINE)
+    if (kind == FAIL_PREFIX && world == WORLD_WITH_MISSING_LINE)
         std::erase(numbers, MISSING_LINE);
     return numbers;
 }
@@ -33,17 +34,17 @@ std::vector<int> lineNumbers(const std::string& kind, int world)
 
 void VoiceLines::playStartCurrentSound()
 {
-    play(START);
+    play(START_PREFIX);
 }
 
 void VoiceLines::playEndCurrentSound(const std::string& ending)
 {
-    play(ending == GameModel::END_SUCCESS ? PASS : FAIL);
+    play(ending == GameModel::END_SUCCESS ? PASS_PREFIX : FAIL_PREFIX);
 }
 
 void VoiceLines::playHelperSound()
 {
-    play(HELPER);
+    play(HELPER_PREFIX);
 }
 
 void VoiceLines::play(const std::string& kind)
@@ -67,6 +68,6 @@ void VoiceLines::rechargeSounds()
     if (_mapNo == world)
         return;
     _mapNo = world;
-    for (const char* kind : {PASS, FAIL})
+    for (const char* kind : {PASS_PREFIX, FAIL_PREFIX})
         _unplayedLines.change().erase(kind + std::to_string(world));
 }

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <array>
 
-static const DataReaders::Tuning tuning{PredictionTreasureSystem::parseData};
+static const DataReaders::TuningReader tuning{PredictionTreasureSystem::parseData};
 
 namespace {
 

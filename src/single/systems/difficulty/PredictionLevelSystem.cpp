@@ -17,20 +17,20 @@
 #include <algorithm>
 #include <sstream>
 
-static const DataReaders::Tuning tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
+static const DataReaders::TuningReader tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
 
 namespace {
 
-constexpr int ALL_CHESTS = 3;
+constexpr int CHESTS_PER_LEVEL = 3;
 constexpr double HOUR = 3600;
 constexpr int64_t MINUTE = 60;
 
 bool areAllChestsOpen(int levelNo)
 {
-    return ItemsModel::current().collectedAmountForLevel(levelNo) == ALL_CHESTS;
+    return ItemsModel::current().collectedAmountForLevel(levelNo) == CHESTS_PER_LEVEL;
 }
 
-double closeRatio(const AttemptVO& attempt)
+double closeLossRatio(const AttemptVO& attempt)
 {
     return attempt.fails == 0 ? 0 : std::floor(100.0 * attempt.closeFails / attempt.fails) / 100;
 }
@@ -50,7 +50,7 @@ double shuffleChance(const std::vector<double>& chances, int shuffleNo)
 }
 
 template <class... Parts>
-std::string report(const Parts&... lines)
+std::string joinReportLines(const Parts&... lines)
 {
     std::ostringstream text;
     text << "-----------------------";
@@ -59,7 +59,7 @@ std::string report(const Parts&... lines)
 }
 
 template <class T>
-std::string line(const char* label, const T& value)
+std::string reportLine(const char* label, const T& value)
 {
     std::ostringstream text;
     text << std::boolalpha << label << value;
@@ -71,10 +71,11 @@ void storePrediction(BoardUtils& board, const PredictPairSystem::Prediction& pre
     board.setWay(prediction.way);
     PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + prediction.traceInfo;
     PredictionLevelSystem::rigInfo =
-        report(line("Rig Mode: ", PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode)),
-               line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)) +
+        joinReportLines(reportLine("Rig Mode: ", PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode)),
+                        reportLine("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)) +
         "\n" +
-        report("Prediction result: ", line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
+        joinReportLines("Prediction result: ",
+                        reportLine(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
 }
 
 } // namespace
@@ -140,19 +141,20 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
     shuffleInfo = std::string();
     setRigMode(RigMode::UNRIGGED);
     if (!level.rigEnabled) {
-        rigModeStats = report("rigEnabled = 0");
+        rigModeStats = joinReportLines("rigEnabled = 0");
         return notifyChange();
     }
     const int levelNo = GameModel::current().levelNo();
     const AttemptVO attempt = getAttempt(levelNo);
     const LevelResultVO* result = UserModel::current().user()->level(levelNo);
     const int runAttempt = 1 + (result ? result->sessionFails : 0);
-    const auto counts = report(line("Failed Ats: ", attempt.fails), line("Close Ats: ", attempt.closeFails),
-                               line("Session Ats: ", runAttempt));
+    const auto counts =
+        joinReportLines(reportLine("Failed Ats: ", attempt.fails), reportLine("Close Ats: ", attempt.closeFails),
+                        reportLine("Session Ats: ", runAttempt));
 
     if (areAllChestsOpen(levelNo) && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive()) {
-        const auto& rows = RigTables::passedLevels();
-        const RigLevelProbabilityVO* row = RigTables::getPassedLevel(levelNo);
+        const auto& rows = RigTables::passedLevelChances();
+        const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(levelNo);
         if (row || !rows.empty())
             setRigMode(getProbabilityBy((row ? *row : rows.back()).rig_mode_chance));
         rigModeStats = counts;
@@ -160,7 +162,7 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
     }
     const RigSegmentVO* segment = RigTables::getSegment(level);
     if (!segment) {
-        rigModeStats = report("no segment for this level");
+        rigModeStats = joinReportLines("no segment for this level");
         return notifyChange();
     }
     isEasyModeCandidate = isEasyModeDue(*segment, attempt);
@@ -170,9 +172,10 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
         setRigMode(wanted);
     const auto [sinceFirst, sinceLast] = secondsSince(attempt);
     rigModeStats =
-        report(line("Ses Rig Mode: ", getRigNameBy(wanted)), line("Difficulty: ", segment->name),
-               line("Chance Name: ", draw.name), line("Chance No: ", draw.chance), counts,
-               line("Since F At: ", sinceFirst / MINUTE) + " min", line("Since L At: ", sinceLast / MINUTE) + " min");
+        joinReportLines(reportLine("Ses Rig Mode: ", getRigNameBy(wanted)), reportLine("Difficulty: ", segment->name),
+                        reportLine("Chance Name: ", draw.name), reportLine("Chance No: ", draw.chance), counts,
+                        reportLine("Since F At: ", sinceFirst / MINUTE) + " min",
+                        reportLine("Since L At: ", sinceLast / MINUTE) + " min");
     notifyChange();
 }
 
@@ -197,7 +200,7 @@ PredictionLevelSystem::ModeChance PredictionLevelSystem::findModeChance(const Ri
     }
     for (const RigAttemptVO& band : segment.attempts)
         if (MathUtil::inFullRangeArray(attempt.fails + 1, band.range) &&
-            MathUtil::inFullRangeArray(closeRatio(attempt), band.closeChance))
+            MathUtil::inFullRangeArray(closeLossRatio(attempt), band.closeChance))
             return {"rigChance", band.rigChance};
     return {};
 }
@@ -236,14 +239,14 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     double chance = -1;
     // This rule also holds in live events, although `checkRigMode` excludes them: the difference is intended.
     if (areAllChestsOpen(level.number) && !EndGameLoopModel::isSetStarted()) {
-        const RigLevelProbabilityVO* row = RigTables::getPassedLevel(level.number);
+        const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(level.number);
         reason = row ? "For Passed Level" : "No information";
         if (row)
             chance = shuffleChance(row->reshuffleRigChance, shuffleNo);
     } else if (const RigSegmentVO* segment = RigTables::getSegment(level); !segment)
-        reason = line("No Segment for level ", level.number);
+        reason = reportLine("No Segment for level ", level.number);
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
-        reason = line("Tiles less then ", *RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES);
+        reason = reportLine("Tiles less then ", *RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES);
     else {
         const int attempt = getAttempt(GameModel::current().levelNo()).fails + 1;
         const auto band = std::ranges::find_if(segment->reshuffleAttempts, [attempt](const RigReshuffleAttemptVO& one) {
@@ -255,8 +258,9 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
         }
     }
     const bool leadsToWin = chance <= 0 || !MathUtil::flipCoin(chance);
-    shuffleInfo = report(reason, line("Reshuffle No: ", shuffleNo), line("No win path chance: ", chance),
-                         line("Make Win Path: ", leadsToWin));
+    shuffleInfo =
+        joinReportLines(reason, reportLine("Reshuffle No: ", shuffleNo), reportLine("No win path chance: ", chance),
+                        reportLine("Make Win Path: ", leadsToWin));
     return leadsToWin;
 }
 

@@ -8,11 +8,11 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{RigTables::parseData};
+static const DataReaders::TuningReader tuning{RigTables::parseData};
 
 namespace {
 
-constexpr std::string_view SEGMENTS = "RIG_SYSTEM_SEGMENTS_", LIVE_OPS = "LIVE_OPS";
+constexpr std::string_view SEGMENTS_TABLE_PREFIX = "RIG_SYSTEM_SEGMENTS_", LIVE_OPS_TABLE = "LIVE_OPS";
 constexpr std::array TABLES_BY_CHEST{"GOLD_TASK", "SUITS_TASK", "TILES_TASK"};
 
 } // namespace
@@ -24,13 +24,14 @@ void RigTables::parseData(const Value& gameData)
     auto& tables = _segments.change();
     tables.clear();
     for (const auto& [key, table] : gameData.members())
-        if (key.starts_with(SEGMENTS))
+        if (key.starts_with(SEGMENTS_TABLE_PREFIX))
             for (const auto& [name, row] : table.members()) {
-                RigSegmentVO& segment = tables[std::string(key.substr(SEGMENTS.size()))][std::string(name)];
+                RigSegmentVO& segment =
+                    tables[std::string(key.substr(SEGMENTS_TABLE_PREFIX.size()))][std::string(name)];
                 segment.name = name;
                 readFields(segment, row);
             }
-    _passedLevels = fromValue<std::vector<RigLevelProbabilityVO>>(gameData["RIG_PROBABILITY_FOR_PASSED_LEVEL"]);
+    _passedLevelChances = fromValue<std::vector<RigLevelProbabilityVO>>(gameData["RIG_PROBABILITY_FOR_PASSED_LEVEL"]);
 
     if (gameData.has("SHOW_RIG_INFO"))
         SHOW_RIG_INFO = static_cast<bool>(gameData["SHOW_RIG_INFO"]);
@@ -46,7 +47,7 @@ void RigTables::setLiveOpsRigSegment(const Value& entry)
         if (name != "category") {
             RigSegmentVO segment{.name = std::string(name)};
             readFields(segment, row);
-            _segments.change()[std::string(LIVE_OPS)][segment.name] = segment;
+            _segments.change()[std::string(LIVE_OPS_TABLE)][segment.name] = segment;
         }
 }
 
@@ -54,7 +55,7 @@ std::string RigTables::getTableName(const LevelVO& level)
 {
     const GameModel& game = GameModel::current();
     if (LiveOpsModel::isActive())
-        return std::string(LIVE_OPS);
+        return std::string(LIVE_OPS_TABLE);
     if (game.isPOI())
         return "POI_TASK_STAGE_" + std::to_string(level.order);
     const auto chest = std::min(static_cast<size_t>(game.currentChestsNo()), TABLES_BY_CHEST.size() - 1);
@@ -70,10 +71,10 @@ const RigSegmentVO* RigTables::getSegment(const LevelVO& level)
     return segment == table->second.end() ? nullptr : &segment->second;
 }
 
-const RigLevelProbabilityVO* RigTables::getPassedLevel(int levelNo)
+const RigLevelProbabilityVO* RigTables::findPassedLevelChances(int levelNo)
 {
-    const auto row = std::ranges::find_if(*_passedLevels, [levelNo](const RigLevelProbabilityVO& one) {
+    const auto row = std::ranges::find_if(*_passedLevelChances, [levelNo](const RigLevelProbabilityVO& one) {
         return MathUtil::inFullRangeArray(levelNo, one.level_range);
     });
-    return row == _passedLevels->end() ? nullptr : &*row;
+    return row == _passedLevelChances->end() ? nullptr : &*row;
 }

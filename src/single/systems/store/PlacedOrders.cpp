@@ -57,7 +57,7 @@ void PlacedOrders::add(const std::string& platformId)
     storage.flushData();
 }
 
-void PlacedOrders::defer(const std::string& platformId, const std::string& transactionId)
+void PlacedOrders::deferOrder(const std::string& platformId, const std::string& transactionId)
 {
     const Value all = orders();
     const auto place = find(all, platformId, transactionId);
@@ -68,18 +68,18 @@ void PlacedOrders::defer(const std::string& platformId, const std::string& trans
     StorageManager::current().flushData();
 }
 
-std::string PlacedOrders::complete(const std::string& platformId, const std::string& transactionId)
+std::string PlacedOrders::completeOrder(const std::string& platformId, const std::string& transactionId)
 {
     const std::string buyer = remove(platformId, transactionId);
     return buyer.empty() ? StorageManager::current().activeUser() : buyer;
 }
 
-bool PlacedOrders::removeOwn(const std::string& platformId)
+bool PlacedOrders::removeOwnOrder(const std::string& platformId)
 {
     return !remove(platformId, "", StorageManager::current().activeUser()).empty();
 }
 
-void PlacedOrders::removeUnconfirmed()
+void PlacedOrders::removeUnconfirmedOrders()
 {
     const Value all = orders();
     for (size_t i = all.size(); i-- > 0;)

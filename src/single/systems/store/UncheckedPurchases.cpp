@@ -11,14 +11,14 @@ namespace {
 
 constexpr const char* PURCHASES = "purchases";
 
-Value listOf(const Value& record)
+Value purchasesOf(const Value& record)
 {
     if (!record[PURCHASES].isList())
         record.set(PURCHASES, Value::list());
     return record[PURCHASES];
 }
 
-std::optional<size_t> placeOf(const Value& list, const std::string& transactionId)
+std::optional<size_t> findPurchase(const Value& list, const std::string& transactionId)
 {
     for (size_t i = 0; i < list.size(); ++i)
         if (list[i]["transactionId"] == transactionId)
@@ -66,10 +66,10 @@ std::string UncheckedPurchases::add(const PurchaseVO& purchase)
     StorageManager& storage = StorageManager::current();
     const Value users = storage.data()["users"];
     for (const auto [user, record] : users.members())
-        if (placeOf(record[PURCHASES], purchase.transactionId))
+        if (findPurchase(record[PURCHASES], purchase.transactionId))
             return std::string(user);
-    const std::string buyer = PlacedOrders::complete(purchase.platformId, purchase.transactionId);
-    listOf(storage.getUserData(buyer)).add(toValue(purchase));
+    const std::string buyer = PlacedOrders::completeOrder(purchase.platformId, purchase.transactionId);
+    purchasesOf(storage.getUserData(buyer)).add(toValue(purchase));
     storage.flushData();
     return buyer;
 }
@@ -77,8 +77,8 @@ std::string UncheckedPurchases::add(const PurchaseVO& purchase)
 bool UncheckedPurchases::remove(const std::string& transactionId)
 {
     StorageManager& storage = StorageManager::current();
-    const Value own = listOf(storage.getUserData());
-    const auto place = placeOf(own, transactionId);
+    const Value own = purchasesOf(storage.getUserData());
+    const auto place = findPurchase(own, transactionId);
     if (!place)
         return false;
     own.remove(*place);
@@ -89,7 +89,7 @@ bool UncheckedPurchases::remove(const std::string& transactionId)
 void UncheckedPurchases::reassign(const std::string& from, const std::string& to)
 {
     StorageManager& storage = StorageManager::current();
-    const Value old = listOf(storage.getUserData(from)), own = listOf(storage.getUserData(to));
+    const Value old = purchasesOf(storage.getUserData(from)), own = purchasesOf(storage.getUserData(to));
     for (const Value& purchase : old.items())
         own.add(purchase);
     old.clear();

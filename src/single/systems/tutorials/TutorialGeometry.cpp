@@ -16,7 +16,7 @@ constexpr double MIN_AREA_DIFFERENCE = 400;
 
 } // namespace
 
-void TutorialGeometry::resolve(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board)
+void TutorialGeometry::resolvePositions(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board)
 {
     for (std::vector<BubbleVO>* bubbles : {&step.bubbles, &step.touchBubbles})
         for (BubbleVO& bubble : *bubbles) {

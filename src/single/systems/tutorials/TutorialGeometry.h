@@ -7,7 +7,7 @@ class DisplayObject;
 /// Converts positions in the tutorial table to positions on the display stage.
 struct TutorialGeometry {
     /// Converts all positions of a step. They are measured from `origin`, or in tiles on `board`. Both can be nullptr.
-    static void resolve(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board);
+    static void resolvePositions(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board);
 
     /// The smallest rectangle around all highlights that are not empty.
     static Rect getBubblesBoundingBox(const std::vector<BubbleVO>& bubbles);

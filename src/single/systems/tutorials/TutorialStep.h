@@ -40,10 +40,11 @@ struct TutorialStep {
     bool leadsToPanel = false;     // a panel opens at the end of the step; the screen stays dark until then
     std::string helper = {};       // the booster that the step explains; the step waits until the booster is unlocked
     std::string givenHelper = {};  // the booster that the player gets with the step
-    std::string sameAs = {}; // id of another step that explains the same; it counts as seen together with this one
+    std::string sameContentId =
+        {}; // id of another step that explains the same; it counts as seen together with this one
     // Funnel steps that are reported when the step is shown and closed.
-    const char* shownReport = nullptr;
-    const char* closedReport = nullptr;
+    const char* shownFunnelStep = nullptr;
+    const char* closedFunnelStep = nullptr;
     std::function<void()> onBegin = {}; // called once, before the step is shown
     /// Sets the highlights and arrows, again after each rotation of the device. If there is nothing to highlight, the
     /// message is shown alone, and any tap closes the step.

@@ -38,7 +38,7 @@ void NoLivesAlert::createExtras()
     _adsButton =
         LayoutParts(*this, "NoLivesAlert")
             .button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
-    _adsButton->setPrice(Button::WATCH_AD);
+    _adsButton->setPrice(Button::AD_PRICE);
     _adsButton->setVisible(false);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
@@ -51,7 +51,7 @@ void NoLivesAlert::onAdsReady()
     if (isReady == _adsButton->isVisible())
         return;
     _adsButton->setVisible(isReady);
-    resizePlate(isReady ? "NoLivesAlert.supportWithFilm" : "NoLivesAlert.support");
+    resizeBackground(isReady ? "NoLivesAlert.supportWithFilm" : "NoLivesAlert.support");
 }
 
 void NoLivesAlert::onWatchAd()

@@ -29,10 +29,10 @@ void ServerErrorAlert::createChildren()
             close();
     });
     if (isSmart) {
-        _connecting = addChild(DisplayUtil::createTextFieldFromStyle(*messageStyle));
-        _connecting->setText(texts.getLang("panel_connecting_title"));
-        _connecting->setVisible(false);
-        DisplayUtil::loadingPoints(*_connecting);
+        _txtConnecting = addChild(DisplayUtil::createTextFieldFromStyle(*messageStyle));
+        _txtConnecting->setText(texts.getLang("panel_connecting_title"));
+        _txtConnecting->setVisible(false);
+        DisplayUtil::loadingPoints(*_txtConnecting);
         listen(*dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &ServerErrorAlert::onRetryResult);
     }
     createMascot(LevelsModel::SELECTED_MAP, _init.title == Init().title);
@@ -62,7 +62,7 @@ void ServerErrorAlert::showConnecting(bool isConnecting)
     _okButton->setEnabled(!isConnecting);
     if (txtBody) // null if the error has no message
         txtBody->setVisible(!isConnecting);
-    _connecting->setVisible(isConnecting);
+    _txtConnecting->setVisible(isConnecting);
 }
 
 void ServerErrorAlert::close(std::function<void()> onClose)

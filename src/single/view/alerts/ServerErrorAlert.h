@@ -17,7 +17,7 @@ public:
 private:
     ServerErrorInit _init;
     Ref<Button> _okButton;
-    Ref<TextField> _connecting;
+    Ref<TextField> _txtConnecting;
     bool _wasClosed = false;
 
     void sendAgain();

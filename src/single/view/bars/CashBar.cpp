@@ -12,7 +12,7 @@ CashBar::CashBar()
     parts.image("cashBar", "bars/cashBar");
     parts.image("cashSymbol", "bars/cash")->setTouchable(false);
     _txtCash = parts.text("txtCash", "");
-    parts.button("addCashButton", "bars/addButton", "", [] { PurchasePanel::offer(UserModel::CASH_CURRENCY); });
+    parts.button("addCashButton", "bars/addButton", "", [] { PurchasePanel::openStore(UserModel::CASH_CURRENCY); });
     listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &CashBar::update);
     update();
 }

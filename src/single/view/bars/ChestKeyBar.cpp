@@ -74,7 +74,7 @@ void ChestKeyBar::onStartGame()
     txtTime->setVisible(!isInfinityTime);
     txtTime->setColor(_timeColor);
     if (!hasKey)
-        showKeyClip("KeyAll");
+        createKeyClip("KeyAll");
     const bool hasOnlyClip = !hasKey && isInfinityTime; // neither a time nor a key is shown, only the clip "KeyAll"
     LayoutManager::position(_keyHolder.get(), hasOnlyClip ? "ChestKeyBar.loneKeyHolder" : "ChestKeyBar.keyHolder");
     if (endClip && hasOnlyClip)
@@ -109,14 +109,14 @@ Rect ChestKeyBar::asTutorialBubble() const
 // ---- end of the level
 
 /// Adds the clip, but doesn't play it yet: it starts together with the board, or shortly after the level has ended.
-void ChestKeyBar::showKeyClip(const char* clip)
+void ChestKeyBar::createKeyClip(const char* clip)
 {
     endClip = AssetsManager::current().createBundleAnimation(clip, "GameAll");
     if (!endClip)
         return;
     endClip->setPosition(LayoutManager::askPoint("ChestKeyBar.key"));
     endClip->setLooping(false);
-    endClip->stopAt(1);
+    endClip->jumpAndStop(1);
     addChild(endClip);
 }
 
@@ -125,7 +125,7 @@ void ChestKeyBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
     const bool isWon = event.endType == GameModel::END_SUCCESS;
     removeEndClip();
     levelEndCallback = event.callBack;
-    showKeyClip(isWon ? "KeyWin" : "KeyLose");
+    createKeyClip(isWon ? "KeyWin" : "KeyLose");
     if (!endClip)
         return continueLevelEnd();
     blockTouches();

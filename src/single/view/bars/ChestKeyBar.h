@@ -27,7 +27,7 @@ private:
     void onBoardStart();
 
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
-    void showKeyClip(const char* clip);
+    void createKeyClip(const char* clip);
     void pulseTime();
     void playKeyClip(bool isWon);
     void turnSecondsIntoCoins();

@@ -19,7 +19,7 @@ CoinsBar::CoinsBar()
     _shownCoin = coin.get();
     _txtCoins = parts.text("txtCoins", "");
     const Ref<Button> button = AddButton::create(parts, "addCoinsButton", {bar, coin, _txtCoins},
-                                                 [] { PurchasePanel::offer(UserModel::COINS_CURRENCY); });
+                                                 [] { PurchasePanel::openStore(UserModel::COINS_CURRENCY); });
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_addCoins"); }), *button, {},
         {.align = std::string(AlignUtil::ALIGN_RIGHT_MIDDLE), .offset = Point{100, 0}});

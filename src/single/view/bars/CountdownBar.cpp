@@ -24,7 +24,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{CountdownBar::readTuning};
+static const DataReaders::TuningReader tuning{CountdownBar::readTuning};
 
 namespace {
 

@@ -17,8 +17,8 @@ EnergyBar::EnergyBar()
     _txtTime = parts.text("txtTime", "");
     const Ref<Image> bar = parts.image("energyBar", "bars/livesBar"), icon = parts.image("energyIcon", "energyIcon");
     _infinityIcon = parts.image("infinityIcon", "panels/poiInfinityIcon");
-    _lights = addChild(make<Group>(Group::HORIZONTAL_LAYOUT));
-    _addButton = AddButton::create(parts, "addEnergyButton", {bar, icon, _infinityIcon, _lights}, [this] {
+    _energyLights = addChild(make<Group>(Group::HORIZONTAL_LAYOUT));
+    _addButton = AddButton::create(parts, "addEnergyButton", {bar, icon, _infinityIcon, _energyLights}, [this] {
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
         updateButtons();
     });
@@ -35,7 +35,7 @@ void EnergyBar::onEnergyChange()
 {
     const bool isUnlimited = EnergyModel::current().hasUnlimitedEnergy();
     _infinityIcon->setVisible(isUnlimited);
-    _lights->setVisible(!isUnlimited);
+    _energyLights->setVisible(!isUnlimited);
     update();
     updateButtons();
     showTime();
@@ -44,20 +44,20 @@ void EnergyBar::onEnergyChange()
 void EnergyBar::update()
 {
     const EnergyModel& energy = EnergyModel::current();
-    _lights->removeChildren();
+    _energyLights->removeChildren();
     if (EnergyModel::useRegularLives() || energy.energySlots() == 0)
         return;
     const AssetsManager& assets = AssetsManager::current();
     for (int slot = 0; slot < energy.energySlots(); ++slot)
-        _lights->addChild(
+        _energyLights->addChild(
             make<Image>(assets.getTexture(slot < energy.fullEnergy() ? "energySmall" : "energySmallDark")));
     Rect area = LayoutManager::askRectangle("EnergyBar.lights");
     // The lights are a child of the button, but their area in the layout is relative to the bar.
     area.x -= _addButton->x();
     area.y -= _addButton->y();
-    const double lightsWidth = _lights->childAt(0)->width() * energy.energySlots();
-    _lights->setHorizontalGap(std::max(0., (area.width - lightsWidth) / (energy.energySlots() + 1)));
-    AlignUtil::fit(area, _lights.get());
+    const double lightsWidth = _energyLights->childAt(0)->width() * energy.energySlots();
+    _energyLights->setHorizontalGap(std::max(0., (area.width - lightsWidth) / (energy.energySlots() + 1)));
+    AlignUtil::fit(area, _energyLights.get());
 }
 
 void EnergyBar::showTime()

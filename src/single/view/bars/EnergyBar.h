@@ -17,7 +17,7 @@ public:
 
 private:
     Ref<Image> _infinityIcon;
-    Ref<Group> _lights;
+    Ref<Group> _energyLights;
     Ref<Button> _addButton;
     Ref<TextField> _txtTime;
 

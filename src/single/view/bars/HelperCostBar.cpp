@@ -41,5 +41,5 @@ void HelperCostBar::setCost(int cost)
 
 std::string HelperCostBar::price() const
 {
-    return hasAdsBtn() ? Button::WATCH_AD : _cost == UNLIMITED ? "" : std::to_string(_cost);
+    return hasAdsBtn() ? Button::AD_PRICE : _cost == UNLIMITED ? "" : std::to_string(_cost);
 }

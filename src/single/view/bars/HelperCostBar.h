@@ -15,7 +15,7 @@ public:
     /// Also checks whether an ad can be watched instead.
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }
-    /// The price as `Button::setPrice` takes it: a number of coins, `Button::WATCH_AD`, or "" if the use is unlimited.
+    /// The price as `Button::setPrice` takes it: a number of coins, `Button::AD_PRICE`, or "" if the use is unlimited.
     std::string price() const;
 
 private:

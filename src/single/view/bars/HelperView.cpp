@@ -186,7 +186,7 @@ void HelperView::showProgress(bool isShown)
     tweenFrom(*_progress, 0.5, {.alpha = 0});
 }
 
-int HelperView::progressNo() const
+int HelperView::progressStep() const
 {
     return _progress ? static_cast<int>(_progress->value()) : 0;
 }
@@ -215,13 +215,13 @@ void HelperView::onTouch(const TouchEvent& event)
         showToolTip();
     else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() && _state != State::FROZEN &&
              _state != State::AVAILABLE)
-        keepToolTipForMoment();
+        showToolTipBriefly();
     else
         hideToolTip();
 }
 
 /// After a tap on a booster that can't be used, its tooltip stays for a moment.
-void HelperView::keepToolTipForMoment()
+void HelperView::showToolTipBriefly()
 {
     constexpr double DISPLAY_TIME = 1.5;
     if (_toolTip->alpha() == 0) {

@@ -37,7 +37,7 @@ public:
     void enableTooltip(bool isEnabled);
     void hideToolTip();
     /// How much of the lamp's time has passed, in percent.
-    int progressNo() const;
+    int progressStep() const;
 
     // ---- hints for players who are stuck
 
@@ -84,7 +84,7 @@ private:
 
     void onTouch(const TouchEvent& event);
     void showToolTip();
-    void keepToolTipForMoment();
+    void showToolTipBriefly();
     bool isToolTipVisible() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
     void onClick();
     void shake();

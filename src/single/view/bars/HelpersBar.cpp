@@ -58,7 +58,7 @@ void HelpersBar::createHelpers()
 /// If the lamp is turned off, the middle position stays empty.
 void HelpersBar::updateLayout()
 {
-    const std::string root = LayoutManager::forOrientation("HelpersBar") + ".";
+    const std::string root = LayoutManager::keyForOrientation("HelpersBar") + ".";
     for (size_t i = 0; i < _helpers.size(); ++i)
         _helpers[i]->positionAt(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
     if (_undoAction)
@@ -128,7 +128,7 @@ bool HelpersBar::hasCost() const
 int HelpersBar::lampProgressNo() const
 {
     const HelperView* lamp = find(HelpersModel::LAMP);
-    return lamp ? lamp->progressNo() : 0;
+    return lamp ? lamp->progressStep() : 0;
 }
 
 /// Checks the state again, since the board may have ended or an offer may have opened after the touch began.

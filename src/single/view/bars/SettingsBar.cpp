@@ -33,7 +33,7 @@ Point fromLowerLeftCorner(Point distance)
 
 } // namespace
 
-SettingsBar::SettingsBar(std::optional<Level> level)
+SettingsBar::SettingsBar(std::optional<LevelActions> level)
     : _level(std::move(level)), _disabler(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR)), _card(createCard())
 {
     name = "settingsBar";
@@ -86,7 +86,7 @@ void SettingsBar::updateTexts()
     _card->updateTexts();
 }
 
-std::vector<Ref<DisplayObject>> SettingsBar::extraViews() const
+std::vector<Ref<DisplayObject>> SettingsBar::viewsWhenOpen() const
 {
     std::vector<Ref<DisplayObject>> all{_card, _txtVersion, _privacyPolicyButton};
     if (_deleteAccountButton)
@@ -121,7 +121,7 @@ void SettingsBar::open()
 
     addChildAt(_disabler, 0);
     fadeIn(*_disabler, _level ? 0 : BACKGROUND_ALPHA); // the level screen blurs the board instead
-    for (const Ref<DisplayObject>& extra : extraViews())
+    for (const Ref<DisplayObject>& extra : viewsWhenOpen())
         fadeIn(*addChild(extra), 1);
     updateLayout();
     if (_level)
@@ -134,7 +134,7 @@ void SettingsBar::close()
         return;
     PopUpManager::current().closePanel(_settingsPanel->get(), false);
     fadeOut(*_disabler);
-    for (const Ref<DisplayObject>& extra : extraViews())
+    for (const Ref<DisplayObject>& extra : viewsWhenOpen())
         fadeOut(*extra);
     if (_level)
         _level->showPause(false);
@@ -165,7 +165,7 @@ void SettingsBar::onPanelClosed()
     if (!_isOpen || *_settingsPanel)
         return;
     _isOpen = false;
-    for (const Ref<DisplayObject>& extra : extraViews())
+    for (const Ref<DisplayObject>& extra : viewsWhenOpen())
         extra->removeFromParent();
 }
 

@@ -17,11 +17,11 @@
 class SettingsBar : public Container {
 public:
     /// Functions of the level screen that the bar calls.
-    struct Level {
+    struct LevelActions {
         std::function<bool()> canPause;
         std::function<void(bool isOn)> showPause;
     };
-    explicit SettingsBar(std::optional<Level> level = {});
+    explicit SettingsBar(std::optional<LevelActions> level = {});
 
     /// Moves the button to the lower left corner of the stage, where a thumb reaches it.
     void placeInCorner();
@@ -33,7 +33,7 @@ public:
 private:
     inline static Static<Weak<SettingsPanel>> _settingsPanel;
 
-    const std::optional<Level> _level;
+    const std::optional<LevelActions> _level;
     bool _isOpen = false;
     const Ref<Quad> _disabler; // darkens the screen; a touch on it closes the settings
     const Ref<SettingsCard> _card;
@@ -46,7 +46,7 @@ private:
     Ref<SettingsCard> createCard();
     void updateTexts();
     /// The views that are shown together with the panel.
-    std::vector<Ref<DisplayObject>> extraViews() const;
+    std::vector<Ref<DisplayObject>> viewsWhenOpen() const;
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 

@@ -30,7 +30,7 @@ SettingsCard::SettingsCard(Button::Action resume)
 
 std::string SettingsCard::layoutKey() const
 {
-    return _island ? LayoutManager::forOrientation("SettingsCard") : "SettingsCardMap";
+    return _island ? LayoutManager::keyForOrientation("SettingsCard") : "SettingsCardMap";
 }
 
 void SettingsCard::updateTexts()
@@ -44,7 +44,7 @@ void SettingsCard::updateTexts()
 
 void SettingsCard::updateLayout(const Rect& stage)
 {
-    LayoutManager::arrange(*this, layoutKey());
+    LayoutManager::positionChildren(*this, layoutKey());
     if (_island)
         _island->setVisible(AlignUtil::isLandscape());
     const Rect size = LayoutManager::askRectangle(layoutKey() + ".whole");

@@ -40,13 +40,13 @@ void StarsBar::setupListeners()
 
 void StarsBar::onStartGame(const GameEvent::Start& event)
 {
-    for (int star = 1; star <= STARS; ++star)
+    for (int star = 1; star <= MAX_STARS; ++star)
         _thresholds[static_cast<size_t>(star - 1)] =
             LevelsModel::current().getLevelThreshold(star, event.level) * EndGameLoopModel::scoreRequireMultiplier();
     _progress->setInitialValue(0);
     _currentStars = 0;
     for (const Ref<Clip>& star : _stars)
-        star->stopAt(1);
+        star->jumpAndStop(1);
 }
 
 /// The distance from star to star on the bar is always the same, however many points lie between them.

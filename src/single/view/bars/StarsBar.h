@@ -16,12 +16,12 @@ protected:
     void setupListeners() override;
 
 private:
-    static constexpr int STARS = 3;
+    static constexpr int MAX_STARS = 3;
 
     const Ref<LinearProgress> _progress;
-    std::array<Ref<Clip>, STARS> _stars;
-    std::array<double, STARS> _thresholds{}; // the score that earns each star
-    int _currentStars = 0;                   // how many stars are lit
+    std::array<Ref<Clip>, MAX_STARS> _stars;
+    std::array<double, MAX_STARS> _thresholds{}; // the score that earns each star
+    int _currentStars = 0;                       // how many stars are lit
 
     void onStartGame(const GameEvent::Start& event);
     void onScoreUpdate();

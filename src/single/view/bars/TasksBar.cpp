@@ -77,7 +77,7 @@ void TasksBar::onTasksUpdate(const ScoreEvent::Tasks& event)
 void TasksBar::onTasksUndo()
 {
     showAmount();
-    sendStableLater();
+    scheduleBoardStable();
 }
 
 void TasksBar::onTaskAnimationEnd(ITile* golden)
@@ -86,12 +86,12 @@ void TasksBar::onTaskAnimationEnd(ITile* golden)
     if (golden)
         return flyDiamond(static_cast<Tile&>(*golden));
     showAmount();
-    sendStableLater();
+    scheduleBoardStable();
 }
 
 /// Sends `BOARD_STABLE` half a second after the last change of the task. Earlier requests for this event are cancelled,
 /// since the board is not stable before.
-void TasksBar::sendStableLater()
+void TasksBar::scheduleBoardStable()
 {
     GameModel::current().cancelBoardStable();
     if (TasksSystem::exists())
@@ -141,7 +141,7 @@ void TasksBar::onDiamondLanded()
     ++_landedDiamonds;
     showAmount();
     if (--_flyingDiamonds == 0)
-        sendStableLater();
+        scheduleBoardStable();
 }
 
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const

@@ -39,7 +39,7 @@ private:
     void onTaskAnimationEnd(ITile* golden);
     void flyDiamond(ITile& golden);
     void onDiamondLanded();
-    void sendStableLater();
+    void scheduleBoardStable();
     void sendBoardStable();
     void onEndGame() { _hasAttemptEnded = true; }
 };

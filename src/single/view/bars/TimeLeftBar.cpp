@@ -200,16 +200,16 @@ void TimeLeftBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
         return continueLevelEnd();
     blockTouches();
     endClip->setLooping(false);
-    endClip->stopAt(1);
+    endClip->jumpAndStop(1);
     LayersManager::current().addChild(endClip, LayersManager::TOP_LAYER);
     txtAwardCoins =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtAwardCoins")));
     txtAwardCoins->name = "txtAwardCoins";
     txtAwardCoins->setAlpha(0);
-    tweenFrom(*endClip, 0.3, {.alpha = 0}).then(&TimeLeftBar::playCoins);
+    tweenFrom(*endClip, 0.3, {.alpha = 0}).then(&TimeLeftBar::playCoinsClip);
 }
 
-void TimeLeftBar::playCoins()
+void TimeLeftBar::playCoinsClip()
 {
     const auto onEvent = [this](std::string_view name, std::function<void()> action) {
         endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });

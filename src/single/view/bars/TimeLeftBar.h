@@ -42,6 +42,6 @@ private:
     void onEndGameCalled(const GameEvent::End& event);
     void flyKey();
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
-    void playCoins();
+    void playCoinsClip();
     void countCoins();
 };

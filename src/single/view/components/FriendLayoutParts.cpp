@@ -16,7 +16,7 @@ namespace {
 /// A text with a name can shrink to this part of its size; after that, the name is shortened.
 constexpr double MIN_FONT_SCALE = 0.85;
 constexpr size_t MIN_NAME_LENGTH = 6; // names are not shortened to fewer letters
-constexpr const char* OMISSION = "…";
+constexpr const char* ELLIPSIS = "…";
 
 /// False for an empty name and for one that consists of emojis, which our fonts do not contain.
 bool isDrawable(TextField& field, std::string name)
@@ -46,7 +46,7 @@ Ref<Container> FriendLayoutParts::roundPhoto(const std::string& name, const std:
 }
 
 Ref<TextField> FriendLayoutParts::friendName(const std::string& name, const std::string& friendName,
-                                             const Phrase& phrase) const
+                                             const NameFormatter& phrase) const
 {
     const auto say = [&phrase](const std::string& shown) { return phrase ? phrase(shown) : shown; };
     const Ref<TextField> field = text(name, "");
@@ -59,7 +59,7 @@ Ref<TextField> FriendLayoutParts::friendName(const std::string& name, const std:
     for (double size = field->fittedSize(); size < least && letters.size() > MIN_NAME_LENGTH;
          size = field->fittedSize()) {
         letters.resize(static_cast<size_t>(static_cast<double>(letters.size()) * std::min(0.9, size / least)));
-        field->setText(say(StringUtil::rtrim(encodeUtf8(letters)) + OMISSION));
+        field->setText(say(StringUtil::rtrim(encodeUtf8(letters)) + ELLIPSIS));
     }
     return field;
 }

@@ -17,8 +17,9 @@ public:
     Ref<Container> roundPhoto(const std::string& name, const std::string& address, double radius) const;
 
     /// Creates a text from a friend's name. By default the text is only the name. A name that is too long is shortened.
-    using Phrase = std::function<std::string(const std::string& friendName)>;
-    Ref<TextField> friendName(const std::string& name, const std::string& friendName, const Phrase& phrase = {}) const;
+    using NameFormatter = std::function<std::string(const std::string& friendName)>;
+    Ref<TextField> friendName(const std::string& name, const std::string& friendName,
+                              const NameFormatter& phrase = {}) const;
 
     Ref<Button> checkbox(const std::string& name, const std::string& label = "", Button::Action action = {}) const;
     /// A scrollable area, with a scroll bar if it is vertical.

@@ -33,7 +33,7 @@ void HighScores::createChildren()
     const std::vector<const FriendVO*> friends = isMember ? shownFriends() : std::vector<const FriendVO*>();
     if (isMember && friends.empty())
         return;
-    const std::string root = LayoutManager::forOrientation("HighScores");
+    const std::string root = LayoutManager::keyForOrientation("HighScores");
     const FriendLayoutParts parts(*this, root);
     parts.frame("support", "panels/highScoresBack", PLATE_GRID);
     parts.text("txtTitle", LangManager::current().getLang("highScores_title"));

@@ -34,8 +34,8 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     _time->setTouchable(false);
     _boxBounds = _box->bounds();
     openPanelOnTap(*addTouchArea(_boxBounds));
-    _timeArea = addTouchArea(_time->bounds());
-    openPanelOnTap(*_timeArea);
+    _timeTouchArea = addTouchArea(_time->bounds());
+    openPanelOnTap(*_timeTouchArea);
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
             ToolTipManager::current().assignCustomToolTip(
@@ -46,7 +46,7 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
 }
 
 /// Tries positions above and below the box, then at its sides, then on its lower edge.
-void MerchantGift::positionTime(OccupiedAreas& rooms, const Matrix& toMap)
+void MerchantGift::positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap)
 {
     if (!_time)
         return;
@@ -65,7 +65,7 @@ void MerchantGift::positionTime(OccupiedAreas& rooms, const Matrix& toMap)
         std::ranges::min(places, {}, [&](Point corner) { return rooms.overlapAt(roomAt(corner), this); });
     rooms.add(roomAt(place), OccupiedAreas::TEXT_WEIGHT);
     _time->setPosition(place);
-    _timeArea->setPosition(place);
+    _timeTouchArea->setPosition(place);
 }
 
 void MerchantGift::dispose()
@@ -88,7 +88,7 @@ void MerchantGift::openPanelOnTap(DisplayObject& target)
     DisplayUtil::addTouchAction(target, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
 }
 
-void MerchantGift::setLevelTappable(bool isTaking)
+void MerchantGift::setTakesLevelTaps(bool isTaking)
 {
     if (isTaking == static_cast<bool>(_levelTouchArea))
         return;
@@ -99,12 +99,12 @@ void MerchantGift::setLevelTappable(bool isTaking)
     openPanelOnTap(*_levelTouchArea);
 }
 
-void MerchantGift::setLevelOffset(Point place)
+void MerchantGift::setOffsetFromLevel(Point place)
 {
     const bool isTaking = static_cast<bool>(_levelTouchArea);
-    setLevelTappable(false);
+    setTakesLevelTaps(false);
     setPosition(place);
-    setLevelTappable(isTaking);
+    setTakesLevelTaps(isTaking);
 }
 
 void MerchantGift::removeTimer()

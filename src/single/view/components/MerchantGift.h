@@ -19,11 +19,11 @@ public:
     const Rect& boxBounds() const { return _boxBounds; }
     /// Places the remaining time around the box where it covers as little as possible. `toMap` converts positions to
     /// those of the map.
-    void positionTime(OccupiedAreas& rooms, const Matrix& toMap);
+    void positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap);
     /// While true, taps on the parcel's level open the merchant's panel.
-    void setLevelTappable(bool isTaking);
+    void setTakesLevelTaps(bool isTaking);
     /// Moves the parcel. `place` is relative to the level.
-    void setLevelOffset(Point place);
+    void setOffsetFromLevel(Point place);
     void removeTimer();
     /// Stops the displayed time for a second, because the panel that opens shows it, too.
     void stopUpdating();
@@ -37,7 +37,7 @@ private:
     const int _rewardColor; // the number of the parcel, from 1
     Ref<Clip> _shadow, _box;
     Ref<Button> _time;
-    Ref<Quad> _timeArea; // makes the time tappable
+    Ref<Quad> _timeTouchArea; // makes the time tappable
     Rect _boxBounds;
     Ref<Quad> _levelTouchArea; // lies above the level's button
     bool _doNotUpdate = false; // the displayed time stands still

@@ -12,7 +12,8 @@
 
 #include <algorithm>
 
-std::vector<Ref<PossibleItem>> PossibleItem::forLevel(const LevelVO& level, bool showLabel, const std::string& pending)
+std::vector<Ref<PossibleItem>> PossibleItem::createForLevel(const LevelVO& level, bool showLabel,
+                                                            const std::string& pending)
 {
     const std::map<std::string, int> needed = LevelsModel::current().getRequiredZoneItems(level.zone);
     std::vector<Ref<PossibleItem>> items;
@@ -61,7 +62,7 @@ void PossibleItem::hideMark()
     _mark->setVisible(false);
 }
 
-bool PossibleItem::checkToShowNewItem(const Found& item)
+bool PossibleItem::checkToShowNewItem(const FoundItem& item)
 {
     if (item.name != _itemName)
         return false;

@@ -13,7 +13,7 @@
 class PossibleItem : public Container {
 public:
     /// An item that was just found, with its pictures on the display stage.
-    struct Found {
+    struct FoundItem {
         std::string name;
         int amount = 0;
         std::vector<Ref<Image>> icons;
@@ -21,8 +21,8 @@ public:
 
     /// Creates one view for each item of the level. Items that the player has not found in this level are grey.
     /// `pending` is an item that was just found and still has to fly in, so it is grey, too.
-    static std::vector<Ref<PossibleItem>> forLevel(const LevelVO& level, bool showLabel = true,
-                                                   const std::string& pending = "");
+    static std::vector<Ref<PossibleItem>> createForLevel(const LevelVO& level, bool showLabel = true,
+                                                         const std::string& pending = "");
 
     explicit PossibleItem(std::string itemName, int needed = 0, bool showLabel = true);
 
@@ -37,7 +37,7 @@ public:
     void hideQuantities() { _txtAmount->setVisible(false); }
 
     /// If the found item is of this kind, keeps its pictures for `startToFly` and shows the amount without it.
-    bool checkToShowNewItem(const Found& item);
+    bool checkToShowNewItem(const FoundItem& item);
     /// If the found item is of this kind, shows the player's amount without it. Returns whether it is.
     bool checkAmountNewItem(const std::string& name, int amount);
     /// Starts the flight of the kept pictures. `cnt` is the number of items before this one, which fly first. Returns

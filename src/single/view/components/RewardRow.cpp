@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr double GAP = 6;
+constexpr double REWARD_GAP = 6;
 constexpr double ICON_SIZE = 94, MAX_ICON_SCALE = 1.2;
 constexpr Point ICON_OFFSET{-3, -16};
 
 } // namespace
 
-RewardRow::RewardRow(const RewardVO& reward) : Group(HORIZONTAL_LAYOUT, GAP)
+RewardRow::RewardRow(const RewardVO& reward) : Group(HORIZONTAL_LAYOUT, REWARD_GAP)
 {
     setTouchable(false);
     if (reward.lives > 0)

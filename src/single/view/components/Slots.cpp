@@ -152,7 +152,7 @@ void Slots::onAnswer(const DailyBonusVO::Row& row)
     for (size_t i = 0; i < REELS_NO; ++i) {
         const std::string symbol = symbolOf(row, i);
         _reels[i]->spin(
-            symbol, i + 1 < REELS_NO ? std::function<void()>() : [=, this] { onStopped(symbol); });
+            symbol, i + 1 < REELS_NO ? std::function<void()>() : [=, this] { onReelsStopped(symbol); });
     }
 }
 
@@ -164,7 +164,7 @@ void Slots::onError()
         panel->close();
 }
 
-void Slots::onStopped(const std::string& symbol)
+void Slots::onReelsStopped(const std::string& symbol)
 {
     resultSymbolImage = addChild(make<Image>(AssetsManager::current().getTexture("slots/" + symbol)));
     LayoutManager::apply(resultSymbolImage.get(), "Slots.reel2");

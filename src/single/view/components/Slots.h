@@ -43,5 +43,5 @@ private:
     void offerCoins();
     void onAnswer(const DailyBonusVO::Row& row);
     void onError();
-    void onStopped(const std::string& symbol);
+    void onReelsStopped(const std::string& symbol);
 };

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double GAP = 15;             // the distance between symbols
-constexpr double STRIP_TIME = 0.35;    // seconds until the strip repeats
-constexpr int MAX_SOUND_REPEATS = 100; // how often the sound of the spinning machine is repeated at most
+constexpr double SYMBOL_GAP = 15;              // the distance between symbols
+constexpr double STRIP_REPEAT_INTERVAL = 0.35; // seconds until the strip repeats
+constexpr int MAX_SOUND_REPEATS = 100;         // how often the sound of the spinning machine is repeated at most
 
 Ref<Texture> textureOf(const std::string& symbol)
 {
@@ -26,7 +26,7 @@ SlotsReel::SlotsReel(int index, std::vector<std::string> availableSymbols)
 {
     for (size_t i = 0; i < _symbols.size(); ++i) {
         _symbols[i] = addChild(make<Image>(textureOf(_availableSymbols.at(i))));
-        _symbols[i]->setY((static_cast<double>(i) - 1) * (_height + GAP));
+        _symbols[i]->setY((static_cast<double>(i) - 1) * (_height + SYMBOL_GAP));
     }
     const Ref<Container> window = addChild(make<Container>());
     window->setY(-_height);
@@ -46,7 +46,7 @@ void SlotsReel::onSpinStarted()
 {
     showSymbols(false);
     _blurredStrip->setY(3 * _height - _blurredStrip->height());
-    tween(*_blurredStrip, STRIP_TIME, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
+    tween(*_blurredStrip, STRIP_REPEAT_INTERVAL, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
     SoundsManager::current().playSound("slotStart");
     if (_index == 1)
         SoundsManager::current().playSound("slotSpin", 0, 0, MAX_SOUND_REPEATS);
@@ -68,7 +68,7 @@ void SlotsReel::stopAt(const std::string& resultSymbol, const std::function<void
     _symbols[1]->setTexture(textureOf(resultSymbol));
     _symbols[2]->setTexture(textureOf(others.at(others.size() - 2)));
     for (const Ref<Image>& symbol : _symbols)
-        tweenFrom(*symbol, 0.2, {.y = symbol->y() + GAP}, Ease::backOut);
+        tweenFrom(*symbol, 0.2, {.y = symbol->y() + SYMBOL_GAP}, Ease::backOut);
     SoundsManager::current().playSound("slotStop");
     if (callback)
         callback();

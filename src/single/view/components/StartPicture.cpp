@@ -21,7 +21,7 @@ bool hasSpaceBesideKel()
     return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT;
 }
 
-Rect onStage(Rect Areas::*part)
+Rect stageBoundsOf(Rect Areas::*part)
 {
     const Rect& share = (hasSpaceBesideKel() ? LANDSCAPE : PORTRAIT).*part;
     const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
@@ -38,8 +38,8 @@ StartPicture::StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, con
 void StartPicture::updateLayout(double buttonsTop)
 {
     AlignUtil::fit(AlignUtil::stageRect(), _bay.get(), {.shrinkOnly = false, .invertFit = true});
-    AlignUtil::fit(onStage(&Areas::name), _name.get(), {.shrinkOnly = false});
-    Rect room = onStage(&Areas::kel);
+    AlignUtil::fit(stageBoundsOf(&Areas::name), _name.get(), {.shrinkOnly = false});
+    Rect room = stageBoundsOf(&Areas::kel);
     if (!hasSpaceBesideKel())
         room.height = std::min(room.height, (buttonsTop - room.y) / KEL_HEIGHT_SHARE);
     AlignUtil::fit(room, _kel.get(), {.shrinkOnly = false});
@@ -47,5 +47,5 @@ void StartPicture::updateLayout(double buttonsTop)
 
 Rect StartPicture::buttonsArea()
 {
-    return onStage(&Areas::buttons);
+    return stageBoundsOf(&Areas::buttons);
 }

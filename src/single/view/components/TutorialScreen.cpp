@@ -21,7 +21,7 @@ double pixelsPerUnit()
 }
 
 /// The front of a tile without its thick edge, which neighbouring tiles cover.
-Rect frontOf(const Rect& tile)
+Rect tileFaceBounds(const Rect& tile)
 {
     constexpr double FACE_WIDTH = 2 * BoardConfig::STEP_X / BoardConfig::TILE_WIDTH;
     constexpr double FACE_HEIGHT = 2 * BoardConfig::STEP_Y / BoardConfig::TILE_HEIGHT;
@@ -63,7 +63,7 @@ void TutorialScreen::erase(const BubbleVO& hole)
         break;
     case BubbleVO::Type::TILE:
     case BubbleVO::Type::TILE_SIMPLE:
-        shape->roundedRectangle(frontOf(hole.bounds), TILE_ROUNDING * hole.bounds.width);
+        shape->roundedRectangle(tileFaceBounds(hole.bounds), TILE_ROUNDING * hole.bounds.width);
         break;
     }
     shape->setRotation(hole.rotation);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double TITLE_SIZE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, BOTTOM_MARGIN = 150;
+constexpr double TITLE_SCALE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, BOTTOM_MARGIN = 150;
 constexpr double TITLE_HEIGHT = 170; // the height of the title, which does not cover the newest world and its arrow
 
 } // namespace
@@ -30,7 +30,7 @@ Worlds::Worlds(std::function<void(int no)> onSelect)
 
     const Ref<Image> title = addChild(make<Image>(AssetsManager::current().getTexture("choseWorld")));
     title->setTouchable(false);
-    title->setScale(TITLE_SIZE);
+    title->setScale(TITLE_SCALE);
     title->setPosition((width - title->width()) / 2, TITLE_TOP);
     const Ref<Button> close = addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"),
                                                             [onSelect] { onSelect(UserModel::current().maxMap()); }));

@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{Background::readTuning};
+static const DataReaders::TuningReader tuning{Background::readTuning};
 
 void Background::readTuning(const Value& data)
 {

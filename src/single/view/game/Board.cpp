@@ -32,7 +32,7 @@
 #include <sstream>
 #include <tuple>
 
-static const DataReaders::Tuning tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuning{[](const Value& data) {
     const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].integer());
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
 }};
@@ -125,7 +125,7 @@ void Board::onGameStarted()
 {
     unlisten(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     if (isPoi()) {
-        announceLamp();
+        startLampIfUnlimited();
         return beginTutorialsWhenUnpaused();
     }
     const int number = boardUtils().levelVO().number;
@@ -137,13 +137,13 @@ void Board::onGameStarted()
 void Board::beginLevel()
 {
     startBoard();
-    later(announceLamp() ? 1 : 0, &Board::beginTutorialsWhenUnpaused);
+    later(startLampIfUnlimited() ? 1 : 0, &Board::beginTutorialsWhenUnpaused);
     GameModel::current().makeMatch(0); // starts measuring the time between matches
 }
 
 /// If the player's subscription includes an unlimited lamp, announces the lamp and switches it on. Returns false
 /// without such a subscription. In a house, only the first stage announces the lamp.
-bool Board::announceLamp()
+bool Board::startLampIfUnlimited()
 {
     const bool isLit = GameModel::current().hasUnlimitedLamp();
     if (isLit) {
@@ -179,30 +179,30 @@ void Board::startBoard()
     time().finishInit();
     helpers().restoreLampHelpers(_screen.lampProgressNo());
     _dispatcher.send(BoardEvent::BOARD_START);
-    hints().restart();
+    hints().restartHintTimers();
 }
 
 void Board::onPauseGame()
 {
     hints().pause();
-    tutorials().pauseReshuffleButton();
+    tutorials().pauseReshuffleTimer();
 }
 
 void Board::onResumeGame()
 {
     hints().resume();
-    tutorials().resumeReshuffleButton();
+    tutorials().resumeReshuffleTimer();
 }
 
 void Board::onBoardStable()
 {
-    hints().restartNextMatch();
-    tutorials().resumeReshuffleButton();
+    hints().restartNextMatchTimer();
+    tutorials().resumeReshuffleTimer();
 }
 
 bool Board::checkEndingAndReshuffle()
 {
-    hints().cancelNextMatch();
+    hints().cancelNextMatchTimer();
     if (_systems->ending.checkGameEnding() || helpers().checkReshuffle())
         return true;
     tutorials().startTasksTutorial();
@@ -292,8 +292,8 @@ void Board::updateRemovedCount(int tiles)
 void Board::destroyLeftoverTiles()
 {
     GameModel::current().finishedLevelTiles = boardUtils().grid().countTiles();
-    boardUtils().tasks().beginLeftovers();
-    _systems->flights.clearLeftovers(std::exchange(_tiles, {}));
+    boardUtils().tasks().startClearingLeftovers();
+    _systems->flights.removeLeftoverTiles(std::exchange(_tiles, {}));
 }
 
 void Board::reshuffle(bool mustBeDivided, const std::function<void()>& callBack)

@@ -125,7 +125,7 @@ private:
     void sendBoardInited();
     void onGameStarted();
     void beginLevel();
-    bool announceLamp();
+    bool startLampIfUnlimited();
     void beginTutorialsWhenUnpaused();
     void beginTutorials();
     void onBoardStable();

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double NEXT_MATCH_INTERVAL = 0.5;
 
-double intervalFor(const LevelVO& level)
+double nextMatchIntervalFor(const LevelVO& level)
 {
     const Value config = Context::config();
     const bool isOn = config["USE_WAY_SYSTEM_FOR_HINT"] || config["USE_POINT_SYSTEM_FOR_HINT"];
@@ -28,25 +28,25 @@ double readLimit(const char* key)
 
 } // namespace
 
-BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _interval(intervalFor(level)) {}
+BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _interval(nextMatchIntervalFor(level)) {}
 
-void BoardHints::restart()
+void BoardHints::restartHintTimers()
 {
     startFlashTimer();
-    restartNextMatch();
+    restartNextMatchTimer();
     startPairTimer();
 }
 
-void BoardHints::restartNextMatch()
+void BoardHints::restartNextMatchTimer()
 {
-    cancelNextMatch();
+    cancelNextMatchTimer();
     if (_interval >= 0)
         later(_interval, &BoardHints::showNextMatch);
 }
 
 void BoardHints::showNextMatch()
 {
-    cancelNextMatch();
+    cancelNextMatchTimer();
     _board.hideHint();
     if (!Context::config()["USE_WAY_SYSTEM_FOR_HINT"])
         return;
@@ -54,20 +54,20 @@ void BoardHints::showNextMatch()
     if (tiles.empty())
         return;
     _board.showHint(tiles);
-    restart();
+    restartHintTimers();
 }
 
 void BoardHints::pause()
 {
     _isPaused = true;
-    cancelNextMatch();
+    cancelNextMatchTimer();
     hideHints();
 }
 
 void BoardHints::resume()
 {
     _isPaused = false;
-    restart();
+    restartHintTimers();
 }
 
 void BoardHints::startFlashTimer()

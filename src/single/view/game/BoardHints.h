@@ -14,9 +14,9 @@ public:
     BoardHints(Board& board, const LevelVO& level);
 
     /// Restarts the waiting times. Called whenever the player has made progress.
-    void restart();
-    void restartNextMatch();
-    void cancelNextMatch() { cancelLater(&BoardHints::showNextMatch); }
+    void restartHintTimers();
+    void restartNextMatchTimer();
+    void cancelNextMatchTimer() { cancelLater(&BoardHints::showNextMatch); }
     void pause();
     void resume();
 

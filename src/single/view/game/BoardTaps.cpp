@@ -28,7 +28,7 @@
 BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 {
     if (level.order <= 1)
-        _matchNote = 1, _noteStep = 1;
+        _matchNote = 1, _noteDirection = 1;
     listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
@@ -72,14 +72,14 @@ void BoardTaps::onTap(Point place)
     else if (_board.doBombClick(*tile).empty())
         shakeTile(*tile);
     else {
-        completeTutorial();
+        finishShownTutorial();
         _board.helpers().onActivateBomb(*tile);
     }
 }
 
 /// The player has done what the current tutorial explains, so it closes. Called before the effects of the tap, which
 /// could open another tutorial.
-void BoardTaps::completeTutorial()
+void BoardTaps::finishShownTutorial()
 {
     const std::string tutorial = TutorialsModel::displayedTutorial();
     if (tutorial.empty())
@@ -121,7 +121,7 @@ void BoardTaps::tileClicked(Tile& tile)
     if (selected) {
         ++game.deselect_other_tile_clicks;
         deselect();
-        _board.hints().restartNextMatch();
+        _board.hints().restartNextMatchTimer();
     }
     tile.select();
     _selectedTile = &tile;
@@ -167,11 +167,11 @@ void BoardTaps::rejectTap(Tile& tile)
 /// Removes a tile that needs no second one: it contains a booster or gives extra time.
 void BoardTaps::removeSingleTile(Tile& tile)
 {
-    completeTutorial();
+    finishShownTutorial();
     deselect();
     if (tile.extraTime())
         addExtraTime(tile);
-    countTasks({&tile});
+    updateTaskProgress({&tile});
     _board.destroyPair({&tile});
     _board.helpers().runIncidentalHelper(tile);
     finishMove({&tile});
@@ -182,18 +182,19 @@ void BoardTaps::addExtraTime(Tile& tile)
 {
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
     StatsController::current().helperStat({.helper = "incidental_time"});
-    _board.dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = TimeSystem::secondsOfTile(), .tiles = {&tile}});
+    _board.dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
+                             {.seconds = TimeSystem::secondsPerTimeTile(), .tiles = {&tile}});
 }
 
 void BoardTaps::makeMatch(Tile& one, Tile& other)
 {
-    completeTutorial();
+    finishShownTutorial();
     ++_matchesNo;
     reportMatch();
     playMatchSound();
     const int score = GameModel::current().scoreUpdate({_board.scorePosition(one), _board.scorePosition(other)});
     _board.boardUtils().saveUndo({&one, &other}, score);
-    countTasks({&one, &other});
+    updateTaskProgress({&one, &other});
     suggestUndo(one, other);
 
     std::vector<Tile*> pair{&one, &other};
@@ -202,7 +203,7 @@ void BoardTaps::makeMatch(Tile& one, Tile& other)
     finishMove(pair);
 }
 
-void BoardTaps::countTasks(const std::vector<Tile*>& tiles)
+void BoardTaps::updateTaskProgress(const std::vector<Tile*>& tiles)
 {
     const auto types = _board.boardUtils().tasks().checkTasks({tiles.begin(), tiles.end()}, true);
     GameModel::current().tasksUpdate(types);
@@ -228,9 +229,9 @@ void BoardTaps::playMatchSound()
     int number = GameModel::current().multiplier;
     if (GameModel::current().isPOI()) {
         number = _matchNote;
-        if (_matchNote + _noteStep > HIGHEST_NOTE || _matchNote + _noteStep < 1)
-            _noteStep = -_noteStep;
-        _matchNote = _matchNote + _noteStep;
+        if (_matchNote + _noteDirection > HIGHEST_NOTE || _matchNote + _noteDirection < 1)
+            _noteDirection = -_noteDirection;
+        _matchNote = _matchNote + _noteDirection;
     }
     SoundsManager::current().playSound("match" + std::to_string(number));
 }

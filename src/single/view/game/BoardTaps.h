@@ -26,7 +26,7 @@ public:
 
 private:
     // In houses, the sounds of matches play a scale up and down, which continues on the next stage.
-    inline static Static<int> _matchNote{1}, _noteStep{1};
+    inline static Static<int> _matchNote{1}, _noteDirection{1};
 
     Board& _board;
     Weak<Tile> _selectedTile;
@@ -40,12 +40,12 @@ private:
 
     void rejectTap(Tile& tile);
     static void shakeTile(Tile& tile);
-    void completeTutorial();
+    void finishShownTutorial();
     void removeSingleTile(Tile& tile);
     void makeMatch(Tile& one, Tile& other);
     void finishMove(const std::vector<Tile*>& tiles);
     void addExtraTime(Tile& tile);
-    void countTasks(const std::vector<Tile*>& tiles);
+    void updateTaskProgress(const std::vector<Tile*>& tiles);
     void closeTutorial(const std::string& tutorial);
 
     void playMatchSound();

@@ -32,13 +32,13 @@ std::string triggerValueOf(const char* id)
 }
 
 /// Types of tiles that are removed by a single tap, as tutorials call them.
-constexpr std::string_view BOMB = "b", GLASS = "h", CLOCK = "t";
+constexpr std::string_view BOMB = "b", MAGNIFYING_GLASS = "h", CLOCK = "t";
 
 std::string_view singleTapTypeOf(const ITile& tile)
 {
     return tile.extraTime()                          ? CLOCK
            : tile.helper() == ITile::INCIDENTAL_BOMB ? BOMB
-           : tile.helper() == ITile::INCIDENTAL_HINT ? GLASS
+           : tile.helper() == ITile::INCIDENTAL_HINT ? MAGNIFYING_GLASS
                                                      : "";
 }
 
@@ -63,7 +63,7 @@ std::vector<Tile*> toTileViews(const Tiles& tiles)
 
 BoardTutorials::BoardTutorials(Board& board) : _board(board)
 {
-    listen(board.dispatcher(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
+    listen(board.dispatcher(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleTimer);
 }
 
 bool BoardTutorials::isTutorialPending() const
@@ -71,7 +71,7 @@ bool BoardTutorials::isTutorialPending() const
     return _isTutorialPending && !TutorialsModel::isTutorialDisplayed();
 }
 
-void BoardTutorials::setDue(const std::string& trigger, const Value& value, std::function<void()> then)
+void BoardTutorials::setDueTutorial(const std::string& trigger, const Value& value, std::function<void()> then)
 {
     _dueTutorials = {{.trigger = trigger, .triggerValue = value, .callBack = std::move(then)}};
     _isTutorialPending = true;
@@ -92,7 +92,7 @@ void BoardTutorials::startTasksTutorial()
     for (const TutorialEvent& occasion : std::vector(_dueTutorials))
         _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, occasion);
     if (!TutorialsModel::isTutorialDisplayed())
-        _board.hints().restart();
+        _board.hints().restartHintTimers();
 }
 
 void BoardTutorials::checkAfterMove()
@@ -101,7 +101,7 @@ void BoardTutorials::checkAfterMove()
     checkUndoTutorial();
     checkTasksTutorial();
     checkMatchTutorial();
-    cancelReshuffleButton();
+    cancelReshuffleTimer();
     if (_board.boardUtils().tilesLeft() >= 2)
         checkReshuffleButtonTutorials();
 }
@@ -116,25 +116,25 @@ void BoardTutorials::checkBombTutorial()
     const std::string value = triggerValueOf("poi_2_1_helper");
     if (_board.boardUtils().tilesLeft() > lastNumberOf(value, {level.level, level.order}).value_or(-1))
         return;
-    setDue("tilesLeft", value);
+    setDueTutorial("tilesLeft", value);
     // sent twice: first for the tutorial about the clock, if there is one, then for the tutorial about the bomb
     _dueTutorials.push_back(_dueTutorials.front());
 }
 
 /// The number of matches in `value` has been reached. Returns true only once for each value, because taps are ignored
 /// until the tutorial is shown.
-bool BoardTutorials::checkMatchCount(const std::string& value, std::initializer_list<int> before)
+bool BoardTutorials::hasJustReachedMatchCount(const std::string& value, std::initializer_list<int> before)
 {
     return _board.taps().matchesNo() >= lastNumberOf(value, before).value_or(INT_MAX) &&
-           _reachedValues.insert(value).second;
+           _reachedTriggerValues.insert(value).second;
 }
 
 void BoardTutorials::checkUndoTutorial()
 {
     const std::string value = triggerValueOf("level4_1_undo");
     if (!_board.isPoi() && TutorialsModel::isUnseen("level4_1_undo") &&
-        checkMatchCount(value, {_board.boardUtils().levelVO().number}))
-        setDue("match", value);
+        hasJustReachedMatchCount(value, {_board.boardUtils().levelVO().number}))
+        setDueTutorial("match", value);
 }
 
 /// The tutorial about golden tiles is shown when a golden pair can be matched for the first time. Taps are not blocked,
@@ -146,7 +146,7 @@ void BoardTutorials::checkTasksTutorial()
         return;
     _dueTutorials.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
-        setDue("meetTask", value);
+        setDueTutorial("meetTask", value);
     _isTutorialPending = false;
 }
 
@@ -171,14 +171,15 @@ void BoardTutorials::checkGroupsTutorial()
         if (!_board.isPoi() && TutorialsModel::isUnseen(id) &&
             utils.getTilesBySpecialType(type).size() >= MIN_GROUP_SIZE &&
             (utils.levelVO().number == first || UserModel::current().nextLevel() <= first))
-            return setDue("match", value);
+            return setDueTutorial("match", value);
     }
 }
 
 void BoardTutorials::checkIncidentalHelperTutorial()
 {
-    for (const auto& [id, kind] : {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", GLASS),
-                                   std::pair("meet_incidental_time", CLOCK)}) {
+    for (const auto& [id, kind] :
+         {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", MAGNIFYING_GLASS),
+          std::pair("meet_incidental_time", CLOCK)}) {
         const bool isKnown = kind == BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
         if (!TutorialsModel::isUnseen(id) || isKnown)
             continue;
@@ -188,7 +189,7 @@ void BoardTutorials::checkIncidentalHelperTutorial()
                 _incidentalHelpers.push_back(tile);
         if (_incidentalHelpers.empty())
             continue;
-        setDue("match", kind);
+        setDueTutorial("match", kind);
         if (_board.boardUtils().removedTiles == 0)
             startTasksTutorial();
         return;
@@ -203,23 +204,24 @@ void BoardTutorials::checkLampTutorial(bool showImmediately)
         GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST) || _isTutorialPending)
         return;
     const std::string first = triggerValueOf(FIRST);
-    const bool isFirst = TutorialsModel::isUnseen(FIRST) && !first.starts_with("0") && !_reachedValues.contains(first);
+    const bool isFirst =
+        TutorialsModel::isUnseen(FIRST) && !first.starts_with("0") && !_reachedTriggerValues.contains(first);
     const std::string value = isFirst ? first : triggerValueOf(SECOND);
-    if (!checkMatchCount(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
+    if (!hasJustReachedMatchCount(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
         return;
-    setDue("match", value, isFirst ? whenBoardVisible(&BoardTutorials::showSecondLampStep) : nullptr);
+    setDueTutorial("match", value, isFirst ? whenBoardVisible(&BoardTutorials::showSecondLampStep) : nullptr);
     if (showImmediately || _board.taps().matchesNo() == 0)
         startTasksTutorial();
 }
 
 bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
-    if (_isOfferPending)
+    if (_isShuffleOfferPending)
         return true;
     if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isUnseen("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;
-    _isOfferPending = true;
+    _isShuffleOfferPending = true;
     _isTutorialPending = false;
     const auto offer = whenBoardVisible(&BoardTutorials::openNoMovesAlert);
     if (!TutorialsModel::showTutorialFor({.trigger = "tilesLeft", .triggerValue = "3_6", .callBack = offer}))
@@ -230,7 +232,7 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 /// Offers a free shuffle, unless the player has used his own in the meantime.
 void BoardTutorials::openNoMovesAlert()
 {
-    _isOfferPending = false;
+    _isShuffleOfferPending = false;
     if (_board.boardUtils().hasNextMatch())
         return;
     _board.dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
@@ -245,7 +247,7 @@ void BoardTutorials::checkReshuffleButtonTutorials()
             later(std::atoi(triggerValueOf("level_helper_shuffle").c_str()), &BoardTutorials::showReshuffleTutorial);
 }
 
-void BoardTutorials::resumeReshuffleButton()
+void BoardTutorials::resumeReshuffleTimer()
 {
     if (_reshuffleDelay.isPending())
         _reshuffleDelay.resume();
@@ -279,7 +281,7 @@ std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::s
 
 std::vector<Tile*> BoardTutorials::getSpecialTilesForTutorial(const std::string& type) const
 {
-    if (type != BOMB && type != GLASS && type != CLOCK)
+    if (type != BOMB && type != MAGNIFYING_GLASS && type != CLOCK)
         return toTileViews(_board.boardUtils().getTilesBySpecialType(type));
     std::vector<Tile*> tiles;
     for (const Weak<Tile>& tile : _incidentalHelpers)
@@ -323,7 +325,7 @@ std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
     return tiles;
 }
 
-bool BoardTutorials::hasUnexplainedTile() const
+bool BoardTutorials::hasUnexplainedBlockedTile() const
 {
     return !blockedTilesClicked().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
 }

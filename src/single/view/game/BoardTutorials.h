@@ -32,9 +32,9 @@ public:
 
     // ---- shuffle tutorial, shown when the player has not found a match for a while
     void checkReshuffleButtonTutorials();
-    void cancelReshuffleButton() { _reshuffleDelay.cancel(); }
-    void pauseReshuffleButton() { _reshuffleDelay.pause(); }
-    void resumeReshuffleButton();
+    void cancelReshuffleTimer() { _reshuffleDelay.cancel(); }
+    void pauseReshuffleTimer() { _reshuffleDelay.pause(); }
+    void resumeReshuffleTimer();
 
     // ---- highlighted areas; all positions are on the display stage
 
@@ -48,7 +48,7 @@ public:
     /// neighbours, step 2 all free tiles. Returns the positions of all visible tiles.
     std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
     /// The player has tapped a blocked tile, and no tutorial has explained it yet.
-    bool hasUnexplainedTile() const;
+    bool hasUnexplainedBlockedTile() const;
     std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
     /// Positions above the tiles; with `sameY`, all have the height of the first one.
     std::vector<Point> getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const;
@@ -57,19 +57,19 @@ private:
     Board& _board;
     std::vector<TutorialEvent> _dueTutorials;
     /// Trigger values of tutorials that start after a number of matches, if the player has made so many.
-    std::set<std::string> _reachedValues;
+    std::set<std::string> _reachedTriggerValues;
     /// The free tiles with a booster or a clock for which a tutorial was last found.
     std::vector<Weak<Tile>> _incidentalHelpers;
     /// The blocked tile that the tutorial explains.
     Weak<Tile> _explainedTile;
     bool _isTutorialPending = false;
-    bool _isOfferPending = false; // a free shuffle is about to be offered
+    bool _isShuffleOfferPending = false; // a free shuffle is about to be offered
     DelayedCall _reshuffleDelay;
 
-    void setDue(const std::string& trigger, const Value& value, std::function<void()> then = {});
+    void setDueTutorial(const std::string& trigger, const Value& value, std::function<void()> then = {});
     std::function<void()> whenBoardVisible(void (BoardTutorials::*method)());
     void checkBombTutorial();
-    bool checkMatchCount(const std::string& value, std::initializer_list<int> before);
+    bool hasJustReachedMatchCount(const std::string& value, std::initializer_list<int> before);
     void checkUndoTutorial();
     void checkTasksTutorial();
     void checkLampTutorial(bool showImmediately = false);

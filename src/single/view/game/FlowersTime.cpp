@@ -25,7 +25,7 @@
 #include <algorithm>
 #include <string>
 
-static const DataReaders::Tuning tuning{FlowersTime::readTuning};
+static const DataReaders::TuningReader tuning{FlowersTime::readTuning};
 
 namespace {
 
@@ -34,7 +34,7 @@ constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // the flower's position in 
 
 constexpr FlowersTime::Range FLY_DURATION{3, 5}; // shortest and longest time of a fall from the top, in seconds
 constexpr double STAGE_MARGIN = 45;              // the distance below the stage at which flowers start or end
-constexpr int PICTURE_COUNT = 6;
+constexpr int FLOWER_PICTURE_COUNT = 6;
 
 void playSound(const std::string& id)
 {
@@ -49,7 +49,7 @@ public:
     std::function<void()> onRemoved;
 
     FlowersView()
-        : _kind(std::to_string(MathUtil::randomInt(1, PICTURE_COUNT))),
+        : _kind(std::to_string(MathUtil::randomInt(1, FLOWER_PICTURE_COUNT))),
           _points(MathUtil::randomIntFromRange(*FLOWERS_SCORES)),
           _picture(addChild(make<Image>(AssetsManager::current().getTexture("flowers/flower" + _kind))))
     {
@@ -206,8 +206,8 @@ FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     _modalBackground->setAlpha(0);
     tween(*_modalBackground, 0.4, {.alpha = OPACITY});
     showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
-    listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
-    _splash->playFrom(1);
+    listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
+    _splashClip->playFrom(1);
     playSound("flowerTime");
     funnel(FunnelController::FUNNEL_LEVEL_X_FLOWER_START);
     listen(*this, TouchEvent::TOUCH, &FlowersTime::onTouch);
@@ -233,8 +233,8 @@ void FlowersTime::funnel(const char* step) const
 
 void FlowersTime::showSplash(const char* name)
 {
-    _splash = addChild(AssetsManager::current().createClip(name, "GameAll"));
-    _splash->setLooping(false);
+    _splashClip = addChild(AssetsManager::current().createClip(name, "GameAll"));
+    _splashClip->setLooping(false);
     positionSplash();
 }
 
@@ -242,40 +242,40 @@ void FlowersTime::showSplash(const char* name)
 void FlowersTime::positionSplash()
 {
     constexpr Point SIZE{1370, 1106};
-    _splash->setPosition(AlignUtil::screenCenter() - SIZE * 0.5);
+    _splashClip->setPosition(AlignUtil::screenCenter() - SIZE * 0.5);
 }
 
 void FlowersTime::onSplashEnd()
 {
-    std::exchange(_splash, nullptr)->dispose();
+    std::exchange(_splashClip, nullptr)->dispose();
     if (!_isTutorial)
         return startWaves();
     showSplash("FlowersSplashTutorEnd");
-    _splash->stopAt(1);
-    listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
+    _splashClip->jumpAndStop(1);
+    listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
     TutorialsModel::showTutorialFor({.trigger = "flowerTimeStart"});
 }
 
 Rect FlowersTime::getFlowerAsTutorialBubble() const
 {
-    const Point corner = _splash ? _splash->toGlobal({TUTORIAL_FLOWER.x, TUTORIAL_FLOWER.y}) : Point{};
+    const Point corner = _splashClip ? _splashClip->toGlobal({TUTORIAL_FLOWER.x, TUTORIAL_FLOWER.y}) : Point{};
     return {corner.x, corner.y, TUTORIAL_FLOWER.width, TUTORIAL_FLOWER.height};
 }
 
 void FlowersTime::onCloseTutorial()
 {
-    if (isTutorialWaiting())
-        _splash->playFrom(1);
+    if (isWaitingForTutorialTap())
+        _splashClip->playFrom(1);
 }
 
-bool FlowersTime::isTutorialWaiting() const
+bool FlowersTime::isWaitingForTutorialTap() const
 {
-    return _isTutorial && _splash && !_splash->isPlaying();
+    return _isTutorial && _splashClip && !_splashClip->isPlaying();
 }
 
 void FlowersTime::onTutorialEnd()
 {
-    std::exchange(_splash, nullptr)->dispose();
+    std::exchange(_splashClip, nullptr)->dispose();
     GameModel::current().updateFlowersScore(TUTORIAL_SCORE);
     startWaves();
 }
@@ -293,7 +293,7 @@ void FlowersTime::makeWave()
 {
     constexpr double INTERVAL = 0.15;
     if (_remainingWaves-- <= 0)
-        return endIfEmpty();
+        return endIfNoFlowersLeft();
     const int count = MathUtil::randomIntFromRange(*FLOWERS_AMOUNT);
     for (int i = 0; i < count; ++i) {
         const Ref<FlowersView> flower = addChild(make<FlowersView>());
@@ -310,10 +310,10 @@ void FlowersTime::onFlowerRemoved(FlowersView& flower)
     const Ref<FlowersView> kept = &flower;
     std::erase(_flowers, kept);
     flower.dispose();
-    endIfEmpty();
+    endIfNoFlowersLeft();
 }
 
-void FlowersTime::endIfEmpty()
+void FlowersTime::endIfNoFlowersLeft()
 {
     if (!_flowers.empty() || std::exchange(_isOver, true))
         return;
@@ -332,7 +332,7 @@ void FlowersTime::onTouch(const TouchEvent& event)
         for (const Ref<FlowersView>& flower : std::vector(_flowers))
             if (flower->isHit(touch->position))
                 flower->collect();
-        if (isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->position)) {
+        if (isWaitingForTutorialTap() && getFlowerAsTutorialBubble().contains(touch->position)) {
             playSound("collectFlower1");
             _dispatcher.send(TutorialEvent::TUTORIAL_READ);
             _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
@@ -354,6 +354,6 @@ void FlowersTime::onResize()
         flower->onStageResized(growth);
     _modalBackground->setWidth(AlignUtil::STAGE_WIDTH);
     _modalBackground->setHeight(AlignUtil::STAGE_HEIGHT);
-    if (_splash)
+    if (_splashClip)
         positionSplash();
 }

@@ -35,7 +35,7 @@ private:
     EventSender& _dispatcher;
     const bool _isTutorial;
     Ref<Quad> _modalBackground;
-    Ref<Clip> _splash;
+    Ref<Clip> _splashClip;
     std::vector<Ref<FlowersView>> _flowers; // flowers that are still visible
     int _remainingWaves = 0;                // waves that have not started yet
     bool _isOver = false;
@@ -43,13 +43,13 @@ private:
     void showSplash(const char* name);
     void positionSplash();
     void onSplashEnd();
-    bool isTutorialWaiting() const;
+    bool isWaitingForTutorialTap() const;
     void onCloseTutorial();
     void onTutorialEnd();
     void startWaves();
     void makeWave();
     void onFlowerRemoved(FlowersView& flower);
-    void endIfEmpty();
+    void endIfNoFlowersLeft();
     void onTouch(const TouchEvent& event);
     void onFrame();
     void onResize();

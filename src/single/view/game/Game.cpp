@@ -25,7 +25,7 @@
 #include <algorithm>
 #include <sstream>
 
-static const DataReaders::Tuning tuning{
+static const DataReaders::TuningReader tuning{
     [](const Value& data) { Game::LEVEL_AUTO_ZOOM_TIME = data["LEVEL_AUTO_ZOOM_TIME"].number(); }};
 
 namespace {
@@ -163,7 +163,7 @@ void Game::checkAnimations()
 /// Some animations that delay the end are still running. Each of them calls `onBoardStable` when it ends.
 bool Game::isAnimationRunning() const
 {
-    return isFlowersTime || _visiblePoints > 0 || TasksBar::HAS_RUNNING_ANIMATION ||
+    return isFlowersTime || _visiblePointsTextCount > 0 || TasksBar::HAS_RUNNING_ANIMATION ||
            _board->boardUtils().tasks().hasAnimation() || _board->hasRemovedTiles();
 }
 
@@ -216,14 +216,14 @@ void Game::reportStart(int levelNo)
     const GameModel& game = GameModel::current();
     StatsController::current().setRoundHash();
     StatsController::current().levelStartStat(levelNo,
-                                              game.isInfinityTime() ? StatsController::NO_TIME : game.timeLeft());
+                                              game.isInfinityTime() ? StatsController::NO_TIME_LIMIT : game.timeLeft());
 }
 
 // ---- size
 
 /// The layout describes the board's area for one size of the display stage. On larger or smaller stages, the area
 /// changes by the same amount. Wide stages have an area of their own for houses, whose clock hangs in the middle.
-Rect Game::boardArea() const
+Rect Game::availableBoardArea() const
 {
     const bool isWide = Context::isLandscape();
     Rect space = LayoutManager::askRectangle(!isWide                        ? "GameScreen_Portrait.boardSpace"
@@ -249,8 +249,8 @@ void Game::scaleBoard(bool isUndo)
     if (!_board || (!isUndo && _board->scaleX() >= Board::MAX_SCALE))
         return;
     const Rect area = _board->tilesBounds();
-    if (std::abs(area.width - _lastArea.width) > MIN_SIZE_CHANGE ||
-        std::abs(area.height - _lastArea.height) > MIN_SIZE_CHANGE)
+    if (std::abs(area.width - _lastTilesBounds.width) > MIN_SIZE_CHANGE ||
+        std::abs(area.height - _lastTilesBounds.height) > MIN_SIZE_CHANGE)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 
@@ -258,8 +258,8 @@ void Game::scaleBoard(bool isUndo)
 void Game::fit(double seconds)
 {
     if (const Rect area = _board->tilesBounds(); !area.isEmpty())
-        _lastArea = area;
-    _board->fitInto(_lastArea, boardArea(), seconds);
+        _lastTilesBounds = area;
+    _board->fitInto(_lastTilesBounds, availableBoardArea(), seconds);
 }
 
 void Game::stopScale()
@@ -285,7 +285,7 @@ void Game::showPoints(int points, Point place)
     AlignUtil::pivotCenter(text.get());
     text->setPosition(fromGlobal(place));
     text->setScale(0);
-    ++_visiblePoints;
+    ++_visiblePointsTextCount;
     timeline()
         .add(tween(*text, 0.3, {.scale = 1}))
         .add(tween(*text, 0.6, {.y = text->y() - 30}), 0.2)
@@ -298,7 +298,7 @@ void Game::showPoints(int points, Point place)
 
 void Game::onPointsHidden()
 {
-    if (--_visiblePoints == 0)
+    if (--_visiblePointsTextCount == 0)
         later(0.1, &Game::onBoardStable);
 }
 
@@ -309,6 +309,6 @@ std::string Game::traceInfo() const
     const GameModel& game = GameModel::current();
     std::ostringstream text;
     text << std::boolalpha << "playing: " << game.playing << ", paused: " << GamePause::isOn()
-         << "\nflowers: " << isFlowersTime << "\npoints in the air: " << _visiblePoints << "\n";
+         << "\nflowers: " << isFlowersTime << "\npoints in the air: " << _visiblePointsTextCount << "\n";
     return text.str() + (_board ? _board->traceInfo() : "no board");
 }

@@ -39,8 +39,8 @@ private:
     EventSender& _dispatcher;
     IGameScreen& _screen;
     Ref<Board> _board;
-    Rect _lastArea;
-    int _visiblePoints = 0; // texts with the points of a match that are still visible
+    Rect _lastTilesBounds;
+    int _visiblePointsTextCount = 0; // texts with the points of a match that are still visible
 
     void onStartGame(const GameEvent::Start& event);
     void startBoard(const LevelVO& level);
@@ -54,7 +54,7 @@ private:
     bool isAnimationRunning() const;
     void checkEndingAndReshuffle();
 
-    Rect boardArea() const;
+    Rect availableBoardArea() const;
     void onResize();
     void fit(double seconds);
 

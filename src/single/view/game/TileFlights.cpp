@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int FUNNEL_LEVELS = 3;         // the animations at the end of these levels are reported
+constexpr int LAST_REPORTED_LEVEL = 3;   // the animations at the end of these levels are reported
 constexpr double SCALE_ON_COUNTER = 0.7; // tiles shrink to this scale until they reach the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
@@ -37,7 +37,7 @@ TileGrid::Tiles toRuleTiles(const TileFlights::Tiles& tiles)
 void funnel(const char* step)
 {
     const int level = GameModel::current().levelNo();
-    if (level <= FUNNEL_LEVELS)
+    if (level <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(LangManager::current().setKeywords(step, level));
 }
 
@@ -125,7 +125,7 @@ void TileFlights::flyGoldenTiles(const Tiles& tiles)
                             .ease = Ease::cubicIn})
             .then(&TileFlights::playGoldenAnimation, tiles[i]);
     later(SOUND_DELAY, [] { SoundsManager::current().playSound("useHummer"); });
-    flash();
+    playFlashAnimation();
 }
 
 void TileFlights::playGoldenAnimation(const Ref<Tile>& tile)
@@ -134,7 +134,7 @@ void TileFlights::playGoldenAnimation(const Ref<Tile>& tile)
 }
 
 /// Shows a flash behind the golden pair.
-void TileFlights::flash()
+void TileFlights::playFlashAnimation()
 {
     constexpr int FIRST_FRAME = 7;
     const Ref<Clip> light = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
@@ -165,7 +165,7 @@ void TileFlights::flyBack(const Tiles& tiles)
     }
 }
 
-void TileFlights::clearLeftovers(Tiles tiles)
+void TileFlights::removeLeftoverTiles(Tiles tiles)
 {
     constexpr double INTERVAL = 0.09;
     if (tiles.empty())
@@ -179,13 +179,13 @@ void TileFlights::clearLeftovers(Tiles tiles)
         tile->hideSymbol(false);
         tile->deactivate();
         _removedTiles.push_back(tile.get());
-        later(wait, &TileFlights::clearTile, tile);
+        later(wait, &TileFlights::removeLeftoverTile, tile);
         wait += INTERVAL;
     }
     later(wait - INTERVAL, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
 }
 
-void TileFlights::clearTile(const Ref<Tile>& tile)
+void TileFlights::removeLeftoverTile(const Ref<Tile>& tile)
 {
     constexpr double RISE = 0.2, HEIGHT = 40, TOP_ALPHA = 0.3;
     _board.boardUtils().grid().removeTile(*tile);

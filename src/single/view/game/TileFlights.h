@@ -25,7 +25,7 @@ public:
     /// After an undo, lets tiles fly from the undo button to their positions on the board.
     void flyBack(const Tiles& tiles);
     /// Removes the last tiles after a victory, one after another. Each brings points.
-    void clearLeftovers(Tiles tiles);
+    void removeLeftoverTiles(Tiles tiles);
 
 private:
     Board& _board;
@@ -37,8 +37,8 @@ private:
     void flyNormalTiles(const Tiles& tiles);
     void flyGoldenTiles(const Tiles& tiles);
     void playGoldenAnimation(const Ref<Tile>& tile);
-    void flash();
-    void clearTile(const Ref<Tile>& tile);
+    void playFlashAnimation();
+    void removeLeftoverTile(const Ref<Tile>& tile);
     void onDestroy(const Tiles& tiles);
     void tileIsDestroyed();
 };

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY = 0.5; // the map takes no touches for so many seconds after the camera has moved
+constexpr double TOUCH_PAUSE = 0.5; // the map takes no touches for so many seconds after the camera has moved
 constexpr double MIN_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
 
 } // namespace
@@ -161,7 +161,7 @@ void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &LiveOpMap::moveCamera, place, tweened, duration);
     else
         moveCamera(place, tweened, duration);
-    later(std::max(0.0, delay + duration + TOUCH_DELAY), &LiveOpMap::enableTouch);
+    later(std::max(0.0, delay + duration + TOUCH_PAUSE), &LiveOpMap::enableTouch);
 }
 
 Rect LiveOpMap::levelsBounds() const
@@ -202,7 +202,7 @@ double LiveOpMap::hiddenShareAt(Point place, const Rect& window, const std::vect
 }
 
 /// Returns the y coordinate near `place` at which the fewest levels are partly hidden.
-double LiveOpMap::findBestY(Point place, const Rect& window) const
+double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
 {
     // Distances on the display stage. The distance from the usual position, divided by `DISTANCE_DIVISOR`, is added to
     // the hidden share, so that a small advantage doesn't move the map far.
@@ -237,7 +237,7 @@ void LiveOpMap::moveCamera(Point place, bool tweened, double duration)
     const Rect levels = levelsBounds();
     if (const double seen = window.width / scaleX(); levels.width < seen)
         place.x = std::clamp(place.x, levels.right() - seen / 2, levels.x + seen / 2);
-    place.y = findBestY(place, window);
+    place.y = findBestCameraY(place, window);
     sheet->scroll(window.center() - matrix() * place);
     if (tweened)
         tweenFrom(*this, duration < 0 ? DEFAULT_MOVE_TIME : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);

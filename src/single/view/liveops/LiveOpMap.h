@@ -66,7 +66,7 @@ private:
 
     void buildStage(const LiveOpVO& op);
     Rect levelsBounds() const;
-    double findBestY(Point place, const Rect& window) const;
+    double findBestCameraY(Point place, const Rect& window) const;
     double hiddenShareAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
     void moveCamera(Point place, bool tweened, double duration);
     void enableTouch();

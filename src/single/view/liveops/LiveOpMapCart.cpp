@@ -51,13 +51,13 @@ void LiveOpMapCart::createChildren(const LiveOpVO& op)
     _rails->setTouchable(false);
     LiveOpMap::createChildren(op);
     content->moveToTop(*levelsLayer);
-    fitToStage();
+    fitToScreen();
     bringToFront(LiveOpsModel::current().nextLevelNo(), true);
 }
 
 /// Makes the map as wide as the display stage. It is aligned with the lower edge, unless the next level would then be
 /// too high on a wide screen. The upper bars never cover the next level's chest.
-void LiveOpMapCart::fitToStage()
+void LiveOpMapCart::fitToScreen()
 {
     if (!ground || ground->width() == 0)
         return;

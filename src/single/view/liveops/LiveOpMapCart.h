@@ -10,7 +10,7 @@ class LiveOpsMapLevelCart;
 /// second stage is mirrored.
 class LiveOpMapCart : public LiveOpMap {
 public:
-    void onResize() override { fitToStage(); }
+    void onResize() override { fitToScreen(); }
     bool isScrollable() const override { return false; }
     void dispose() override;
 
@@ -29,6 +29,6 @@ private:
     int _frontLevelNo = 0; // the level whose cart stands in front of the others
 
     LiveOpMapCharacterCart& mole() const;
-    void fitToStage();
+    void fitToScreen();
     void bringToFront(int levelNo, bool immediately);
 };

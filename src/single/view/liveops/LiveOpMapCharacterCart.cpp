@@ -56,17 +56,17 @@ void LiveOpMapCharacterCart::emotion(const IMapControl*, bool isWon, Callback ca
 void LiveOpMapCharacterCart::fly(const IMapControl* node, Callback callBack, const std::string&)
 {
     playSound("win_jump", 0);
-    setLevel(node, std::move(callBack));
+    setDialogueLevel(node, std::move(callBack));
 }
 
 void LiveOpMapCharacterCart::failFly(const IMapControl* node, Callback callBack)
 {
     playSound("fail_jump");
-    setLevel(node, std::move(callBack));
+    setDialogueLevel(node, std::move(callBack));
 }
 
 /// Does not move the mole, since the levels come to her, but calls the callback.
-void LiveOpMapCharacterCart::setLevel(const IMapControl* node, Callback callBack)
+void LiveOpMapCharacterCart::setDialogueLevel(const IMapControl* node, Callback callBack)
 {
     if (node)
         DialoguesModel::current().currentLevel = node->levelNo();
@@ -87,7 +87,8 @@ void LiveOpMapCharacterCart::showProgress(int percent)
 {
     if (!_cart)
         createCart();
-    _gold->stopAt(percent < 1 ? 1 : std::max(2, static_cast<int>(MathUtil::round(percent * GOLD_FRAMES_MAX / 100.0))));
+    _gold->jumpAndStop(percent < 1 ? 1
+                                   : std::max(2, static_cast<int>(MathUtil::round(percent * GOLD_FRAMES_MAX / 100.0))));
 }
 
 void LiveOpMapCharacterCart::moveToNextStage()

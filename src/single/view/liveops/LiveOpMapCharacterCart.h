@@ -31,5 +31,5 @@ private:
 
     void createCart();
     void playIdle();
-    void setLevel(const IMapControl* node, Callback callBack);
+    void setDialogueLevel(const IMapControl* node, Callback callBack);
 };

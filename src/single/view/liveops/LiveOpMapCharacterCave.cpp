@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double SINK_DELAY = 0.5, FILL_TIME = 0.4, FADE_TIME = 1, RETURN_DELAY = 0.3;
+constexpr double SINK_DELAY = 0.5, FADE_DELAY = 0.4, FADE_TIME = 1, RETURN_DELAY = 0.3;
 
 } // namespace
 
@@ -34,9 +34,9 @@ void LiveOpMapCharacterCave::failFly(const IMapControl* node, Callback callBack)
 void LiveOpMapCharacterCave::sink(const Weak<const IMapControl>& node, const Callback& callBack)
 {
     vehicle->showPart("water", true);
-    if (Clip* water = vehicle->nested("water"))
+    if (Clip* water = vehicle->nestedClip("water"))
         water->playFrom(1);
-    tween(*vehicle, FADE_TIME, {.alpha = 0}).after(FILL_TIME).then([this, node, callBack] {
+    tween(*vehicle, FADE_TIME, {.alpha = 0}).after(FADE_DELAY).then([this, node, callBack] {
         toControl(node.get(), false, true);
         tween(*vehicle, FADE_TIME, {.alpha = 1}).after(RETURN_DELAY).then([this, callBack] {
             checkDialogue();

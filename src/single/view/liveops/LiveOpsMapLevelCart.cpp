@@ -34,7 +34,7 @@ LiveOpsMapLevelCart::LiveOpsMapLevelCart(const LiveOpLevelVO& level, int stagePl
       _isMirrored(isMirrored)
 {
     if (chest)
-        chest->stopAt(CHEST_FRAME);
+        chest->jumpAndStop(CHEST_FRAME);
     movePos(stagePlace, true);
     LiveOpsMapLevelCart::setState(CLOSED);
 }

@@ -6,13 +6,13 @@
 #include "utils/LayoutManager.h"
 
 Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide)
-    : _slide(direction.starts_with('L') ? slide : -slide),
+    : _paperOffset(direction.starts_with('L') ? slide : -slide),
       _animation(addChild(AssetsManager::current().createClip("dialogue" + direction, "Zone" + std::to_string(mapNo))))
 {
     name = "dialogue";
     setTouchable(false);
     _animation->setLooping(false);
-    Clip* paper = _animation->nested("paper");
+    Clip* paper = _animation->nestedClip("paper");
     if (!paper)
         return;
     const Ref<TextField> words = paper->addChild(DisplayUtil::createTextFieldFromStyle(
@@ -21,13 +21,13 @@ Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& t
     words->setText(text);
     words->setPosition(-words->width() / 2, -words->height() / 2);
     for (const Ref<DisplayObject>& part : paper->children())
-        part->setX(part->x() + _slide);
+        part->setX(part->x() + _paperOffset);
 }
 
 Rect Dialogue::measure(const Matrix& space) const
 {
     const Rect area = _animation->bounds();
-    return space.boundsOf({area.x + _slide, area.y, area.width, area.height});
+    return space.boundsOf({area.x + _paperOffset, area.y, area.width, area.height});
 }
 
 void Dialogue::play(double seconds, std::function<void()> then)

@@ -8,7 +8,8 @@
 /// A speech bubble of the map's guide. Its origin is the end of its tip, next to the guide's head.
 class Dialogue : public Container {
 public:
-    static constexpr double MAX_SLIDE = 176; // how far the bubble's paper can be shifted sideways, towards the guide
+    static constexpr double MAX_PAPER_OFFSET =
+        176; // how far the bubble's paper can be shifted sideways, towards the guide
 
     /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
     /// his head. `slide` shifts the bubble's paper sideways, towards the guide, while the tip stays.
@@ -20,6 +21,6 @@ public:
     Rect measure(const Matrix& space) const override;
 
 private:
-    const double _slide; // how far the bubble's paper is shifted to the right of its tip
+    const double _paperOffset; // how far the bubble's paper is shifted to the right of its tip
     const Ref<Clip> _animation;
 };

@@ -20,7 +20,7 @@ HitAreaButton::HitAreaButton(Ref<DisplayObject> view, const std::string& areaNam
     _hitArea->setScale(1 + scaleTo);
 }
 
-void HitAreaButton::setAction(std::function<void()> onClick, Taps taps)
+void HitAreaButton::setAction(std::function<void()> onClick, TapMode taps)
 {
     if (!_hitArea)
         return;

@@ -11,9 +11,9 @@ public:
     /// `areaName` names the shape. `scaleTo` enlarges it: 0.5 makes the hit area 1.5 times as large.
     HitAreaButton(Ref<DisplayObject> view, const std::string& areaName, double scaleTo = 0);
 
-    enum Taps { UNLESS_TOOLTIP_SHOWN, ALWAYS }; // whether a tap counts while a tooltip is shown
+    enum TapMode { UNLESS_TOOLTIP_SHOWN, ALWAYS }; // whether a tap counts while a tooltip is shown
     /// Sets what a tap does. With an empty function, taps do nothing.
-    void setAction(std::function<void()> onClick, Taps taps = ALWAYS);
+    void setAction(std::function<void()> onClick, TapMode taps = ALWAYS);
     /// Moves the hit area without the picture.
     void moveHitArea(Point offset);
 

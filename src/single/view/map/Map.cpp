@@ -45,7 +45,8 @@
 
 namespace {
 
-constexpr double TREASURE_DELAY = 1; // seconds in which the camera moves to a full treasure before its panel opens
+constexpr double TREASURE_PANEL_DELAY =
+    1; // seconds in which the camera moves to a full treasure before its panel opens
 constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_DELAY = 0.4, ARROW_DELAY = 0.35;
 
 /// The texture of the background; white if it could not be loaded.
@@ -129,10 +130,10 @@ void Map::createNodes()
             continue;
         if (decor.zone != 0) {
             _decorations.push_back(_layer->addChild(make<MapDecor>(decor)));
-        } else if (!_moreLevels) {
-            _moreLevels = _container->addChild(make<MoreLevels>());
-            _moreLevels->setPosition(decor.pos);
-            _moreLevels->setVisible(false);
+        } else if (!_moreLevelsSign) {
+            _moreLevelsSign = _container->addChild(make<MoreLevels>());
+            _moreLevelsSign->setPosition(decor.pos);
+            _moreLevelsSign->setVisible(false);
         }
     }
     for (const auto& [number, level] : levels.levels())
@@ -184,12 +185,12 @@ MapLock* Map::lock(int lockNo) const
     return findNode(_locks, lockNo);
 }
 
-MoreLevels* Map::moreLevels() const
+MoreLevels* Map::moreLevelsSign() const
 {
-    return _moreLevels && _moreLevels->isVisible() ? _moreLevels.get() : nullptr;
+    return _moreLevelsSign && _moreLevelsSign->isVisible() ? _moreLevelsSign.get() : nullptr;
 }
 
-int Map::lastLevel() const
+int Map::lastLevelNo() const
 {
     return LevelsModel::current().getMaxLevelForMap(_mapNo);
 }
@@ -222,7 +223,7 @@ void Map::start(TouchSheet& sheet)
     placeCharacter();
     _camera->updateZoom();
     if (isNew)
-        _flow->onNewMap();
+        _flow->onWorldChanged();
 }
 
 void Map::closeToolTips()
@@ -278,8 +279,8 @@ void Map::update(bool makeZoom, bool tweenedZoom)
     chooseCurrentLevel();
     _merchant->update();
     placeParcelsAndFriends();
-    if (_moreLevels)
-        _moreLevels->setVisible(areAllLevelsWon());
+    if (_moreLevelsSign)
+        _moreLevelsSign->setVisible(areAllLevelsWon());
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
 }
@@ -338,7 +339,7 @@ void Map::updatePois()
 
 int Map::highestVisibleLevel() const
 {
-    return std::min(UserModel::current().nextLevel(), lastLevel());
+    return std::min(UserModel::current().nextLevel(), lastLevelNo());
 }
 
 /// The current level is the highest one, or an older one that the player has played again since the highest was
@@ -365,7 +366,7 @@ void Map::chooseCurrentLevel()
 bool Map::areAllLevelsWon() const
 {
     const int completed = UserModel::current().maxCompletedLevel();
-    return completed >= UserModel::releasedLevels() && completed == lastLevel();
+    return completed >= UserModel::releasedLevels() && completed == lastLevelNo();
 }
 
 // ---- events
@@ -448,7 +449,7 @@ void Map::removeHighlighting()
         later(ARROW_DELAY, [this] { _flow->restoreArrow(); });
 }
 
-int Map::fullTreasure() const
+int Map::fullTreasureZone() const
 {
     const TreasuresModel& treasures = TreasuresModel::current();
     for (const int zone : treasures.zonesWithFullTreasure())
@@ -462,12 +463,12 @@ void Map::onCheckAwardChest()
 {
     _isTreasurePanelOpen = false;
     if (isHighlightingLevels()) {
-        later(TREASURE_DELAY, &Map::onCheckAwardChest);
+        later(TREASURE_PANEL_DELAY, &Map::onCheckAwardChest);
         return;
     }
     if (!MapMerchantModel::current().areParcelsFalling())
         _camera->setFocusTo(true);
-    const int due = fullTreasure();
+    const int due = fullTreasureZone();
     if (due == 0) {
         onCheckAvailable();
         return _flow->onTreasuresOpened();
@@ -478,7 +479,7 @@ void Map::onCheckAwardChest()
         _camera->zoomMap(chest->pos(), true);
     _isTreasureOpening = true;
     onCheckAvailable();
-    later(hasToMove ? TREASURE_DELAY : 0.01, &Map::openTreasure);
+    later(hasToMove ? TREASURE_PANEL_DELAY : 0.01, &Map::openTreasure);
 }
 
 /// Opens the panel of the full treasure when no other panel is open or due. Does nothing if the player has left the map
@@ -490,7 +491,7 @@ void Map::openTreasure()
             return;
         map->_isTreasureOpening = false;
         map->onCheckAvailable();
-        const int due = map->fullTreasure();
+        const int due = map->fullTreasureZone();
         if (due == 0)
             return;
         map->_isTreasurePanelOpen = true;

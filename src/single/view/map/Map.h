@@ -80,15 +80,15 @@ public:
     MapChest* chest(int zone) const;
     MapLock* lock(int lockNo) const;
     /// The zone of a treasure that is full and was not opened yet, in this world or another one; 0 for none.
-    int fullTreasure() const;
+    int fullTreasureZone() const;
     const std::map<int, Ref<MapLevel>>& levels() const { return _levels; }
     const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
     /// The next level, or an older one that the player has just played again.
     MapLevel* currentLevel() const { return _currentLevel; }
     MapLock* currentLock() const { return _currentLock; }
-    int lastLevel() const; // of this world
+    int lastLevelNo() const; // of this world
     /// The sign that announces more levels; null as long as there are levels left to win.
-    MoreLevels* moreLevels() const;
+    MoreLevels* moreLevelsSign() const;
 
     void updatePois();
     void placeParcelsAndFriends();
@@ -112,7 +112,7 @@ private:
     std::map<int, Ref<MapLock>> _locks;
     std::map<int, Ref<MapChest>> _chests; // by zone
     std::vector<Ref<MapDecor>> _decorations;
-    Ref<MoreLevels> _moreLevels;
+    Ref<MoreLevels> _moreLevelsSign;
     MapLevel* _currentLevel = nullptr;
     MapLock* _currentLock = nullptr;
     bool _isTreasureOpening = false;   // the camera moves to a full treasure, or waits there until its panel can open

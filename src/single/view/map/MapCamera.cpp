@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY = 0.5; // the map takes no taps for so many seconds after the camera has moved
+constexpr double TOUCH_PAUSE = 0.5; // the map takes no taps for so many seconds after the camera has moved
 constexpr double FOCUS_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
@@ -65,13 +65,13 @@ bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
     if (_map.currentLock() && _map.currentLevel())
         return (hasTutorial || !tweened) && setFocusTo(tweened);
     if (_map.currentLevel()) {
-        if (place.cameraPositions.contains(_map.mapNo()) && _map.currentLevel()->levelNo() == _map.lastLevel()) {
+        if (place.cameraPositions.contains(_map.mapNo()) && _map.currentLevel()->levelNo() == _map.lastLevelNo()) {
             restorePosition();
             return false;
         }
         return showNode(_map.currentLevel(), tweened);
     }
-    return showNode(_map.node(_map.lastLevel()), true);
+    return showNode(_map.node(_map.lastLevelNo()), true);
 }
 
 bool MapCamera::setFocusTo(bool tweened)
@@ -127,7 +127,7 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     constexpr double SIGN_HEIGHT = 70; // height of the sign above a house
     constexpr double SEARCH_STEP = 40, MAX_DISTANCE = 640;
     constexpr int DIRECTION_COUNT = 16;
-    const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
+    const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
     const auto withAll = [&](Point middle) {
@@ -184,7 +184,7 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
     if (!first)
         return 0;
     Rect all = first->visibleBounds();
-    std::erase_if(levelNos, [&, free = OccupiedAreas::betweenBars(visibleArea())](int levelNo) {
+    std::erase_if(levelNos, [&, free = OccupiedAreas::areaBetweenBars(visibleArea())](int levelNo) {
         const Rect more = unite(all, _map.node(levelNo)->visibleBounds());
         const bool hasRoom = more == all || (more.width <= free.width && more.height <= free.height);
         all = hasRoom ? more : all;
@@ -227,7 +227,8 @@ Rect MapCamera::visibleArea() const
 Point MapCamera::nearestCenterShowing(Point middle, const Rect& area) const
 {
     const Point shown = limitToBackground(middle);
-    const Point wanted = limitToBackground(nearestCenterFor(area, shown, OccupiedAreas::betweenBars(visibleArea())));
+    const Point wanted =
+        limitToBackground(nearestCenterFor(area, shown, OccupiedAreas::areaBetweenBars(visibleArea())));
     return wanted == shown ? middle : wanted;
 }
 
@@ -250,7 +251,7 @@ void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &MapCamera::move, place, tweened, duration);
     else
         move(place, tweened, duration);
-    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_DELAY, &MapCamera::enableTouch);
+    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_PAUSE, &MapCamera::enableTouch);
 }
 
 void MapCamera::move(Point place, bool tweened, double duration)

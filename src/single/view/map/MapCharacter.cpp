@@ -26,9 +26,9 @@ namespace {
 
 constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
 constexpr double CALLBACK_DELAY = 0.01;
-constexpr double SPEECH_DELAY = 0.2;                  // the guide speaks so many seconds after his animation has ended
-constexpr double CHECK_INTERVAL = 0.1;                // seconds between two checks whether the guide may speak
-constexpr double SIDE_MARGIN = 300, TOP_MARGIN = 400; // no bubble fits between the guide and a closer edge
+constexpr double SPEECH_DELAY = 0.2;          // the guide speaks so many seconds after his animation has ended
+constexpr double SPEECH_CHECK_INTERVAL = 0.1; // seconds between two checks whether the guide may speak
+constexpr double MIN_SIDE_DISTANCE = 300, MIN_TOP_DISTANCE = 400; // no bubble fits between the guide and a closer edge
 constexpr int LAST_REPORTED_LEVEL = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
@@ -211,7 +211,7 @@ void MapCharacter::onPress()
 void MapCharacter::emotion(const IMapControl* node, bool isWon, Callback callBack, const std::string& timing)
 {
     setCallBack(std::move(callBack));
-    if (!node || timing == MapCharacterInit::AT_ONCE)
+    if (!node || timing == MapCharacterInit::CALLBACK_AT_ONCE)
         runCallBack();
     if (node)
         addAnimation(isWon ? GLAD : SAD);
@@ -220,7 +220,7 @@ void MapCharacter::emotion(const IMapControl* node, bool isWon, Callback callBac
 void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::string& timing)
 {
     setCallBack(std::move(callBack));
-    if (!node || timing == MapCharacterInit::AT_ONCE)
+    if (!node || timing == MapCharacterInit::CALLBACK_AT_ONCE)
         runCallBack();
     if (!node)
         return;
@@ -242,7 +242,7 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
     removeDialogue();
     addAnimation(FLY);
     moveTo(*node);
-    startFlight(target, node->levelNo(), timing == MapCharacterInit::IN_THE_AIR);
+    startFlight(target, node->levelNo(), timing == MapCharacterInit::CALLBACK_MIDWAY);
 }
 
 void MapCharacter::startFlight(Point target, int levelNo, bool callsInTheAir)
@@ -299,7 +299,7 @@ void MapCharacter::showDialogue(Callback callBack)
 {
     removeDialogue();
     if (isSpeechBlocked && isSpeechBlocked()) {
-        later(CHECK_INTERVAL, &MapCharacter::showDialogue, callBack);
+        later(SPEECH_CHECK_INTERVAL, &MapCharacter::showDialogue, callBack);
         return;
     }
     const int number = DialoguesModel::current().takeChargedDialogue();
@@ -346,7 +346,7 @@ void MapCharacter::createBubble(const BubblePlacement& hold)
     const double size = std::min(scale, MAX_SCALE / root.matrixTo(&Context::stage()).a);
     const Rect head = clip->matrixTo(&root).boundsOf(HEAD_AREA);
     removeDialogue();
-    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.slide));
+    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.paperOffset));
     dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} +
                           hold.tipOffset * size);
     dialogue->setScale(size);
@@ -372,7 +372,7 @@ std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
         const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
             off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
-            for (double slide = 0; slide <= Dialogue::MAX_SLIDE; slide += SEARCH_STEP) {
+            for (double slide = 0; slide <= Dialogue::MAX_PAPER_OFFSET; slide += SEARCH_STEP) {
                 const Point moved = (away - aside * slide) * size;
                 if (isBubbleVisible({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
                     return slide;
@@ -409,6 +409,7 @@ void MapCharacter::removeDialogue()
 std::string MapCharacter::dialogueDirection() const
 {
     const Point onStage = clip->toGlobal({});
-    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - SIDE_MARGIN || (onStage.x >= SIDE_MARGIN && direction > 0);
-    return std::string(isLeft ? "L" : "R") + (onStage.y < TOP_MARGIN ? "B" : "T");
+    const bool isLeft =
+        onStage.x > AlignUtil::STAGE_WIDTH - MIN_SIDE_DISTANCE || (onStage.x >= MIN_SIDE_DISTANCE && direction > 0);
+    return std::string(isLeft ? "L" : "R") + (onStage.y < MIN_TOP_DISTANCE ? "B" : "T");
 }

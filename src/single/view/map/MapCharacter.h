@@ -40,9 +40,9 @@ public:
     // functions have returned.
 
     virtual void emotion(const IMapControl* node, bool isWon, Callback callBack = {},
-                         const std::string& timing = MapCharacterInit::WHEN_DONE);
+                         const std::string& timing = MapCharacterInit::CALLBACK_AT_END);
     virtual void fly(const IMapControl* node, Callback callBack = {},
-                     const std::string& timing = MapCharacterInit::WHEN_DONE);
+                     const std::string& timing = MapCharacterInit::CALLBACK_AT_END);
     virtual double flyDuration() const { return FLY_DURATION; }
 
     /// Areas on the display stage that a speech bubble must not cover (`areas`), and buttons that would cover the
@@ -111,7 +111,7 @@ private:
     /// the guide, and how far its tip is away from the guide's head.
     struct BubblePlacement {
         std::string direction;
-        double slide = 0;
+        double paperOffset = 0;
         Point tipOffset = {};
     };
     struct Speech {

@@ -25,7 +25,7 @@ constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1
 constexpr double TRAIL_START = 0.2, TRAIL_END = 0.6, TRAIL_CHANCE = 0.25;
 // The next chest falls into its place and hops there. In seconds, pixels and degrees.
 constexpr double FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5;
-constexpr double HOP_SCALE = 1.4, INFO_GROW_TIME = 0.3, END_DELAY = 1;
+constexpr double HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, END_DELAY = 1;
 
 } // namespace
 
@@ -40,14 +40,14 @@ MapChest::MapChest(const ChestVO& chest) : _zone(chest.chestNo)
 void MapChest::update(int keysUnderWay)
 {
     const UserModel& user = UserModel::current();
-    setVisible((user.isZonePassed(_zone) || user.isZoneCurrent(_zone)) && findChest());
+    setVisible((user.isZonePassed(_zone) || user.isZoneCurrent(_zone)) && updateCurrentChest());
     if (!isVisible())
         return;
     showChest();
     showKeyCount(collectedKeys() - keysUnderWay);
 }
 
-bool MapChest::findChest()
+bool MapChest::updateCurrentChest()
 {
     const ZoneTreasureLevelVO* chest = TreasuresModel::current().getTreasureByZoneAndKeys(_zone, collectedKeys());
     _level = chest ? chest->level : 0;
@@ -64,7 +64,7 @@ void MapChest::createChildren()
 {
     _support = addChild(AssetsManager::current().createClip("MapChestSupport", "Rewards"));
     _support->setLooping(false);
-    _support->stopAt(_support->frameCount());
+    _support->jumpAndStop(_support->frameCount());
     LayoutManager::position(_support.get(), "MapChest.support");
     _info = addChild(make<Container>());
     const LayoutParts parts(*_info, "MapChest");
@@ -148,7 +148,7 @@ double MapChest::finishItemsFlying()
 /// too.
 void MapChest::startNextLevel(std::function<void()> then)
 {
-    findChest();
+    updateCurrentChest();
     if (isActive()) {
         tween(*_chest, FADE_TIME, {.alpha = 0});
         tween(*_info, FADE_TIME, {.alpha = 0});
@@ -189,8 +189,9 @@ void MapChest::onDropped(const std::function<void()>& then)
     later(_support->frameCount() / _support->frameRate(), [this, then] {
         _info->setVisible(true);
         const Point middle = _info->bounds().center();
-        tweenFrom(*_info, INFO_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(HOP_TIME);
-        later(INFO_GROW_TIME + END_DELAY, [then] {
+        tweenFrom(*_info, KEY_COUNTER_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut)
+            .after(HOP_TIME);
+        later(KEY_COUNTER_GROW_TIME + END_DELAY, [then] {
             if (then)
                 then();
         });

@@ -44,7 +44,7 @@ private:
     Ref<Image> _key;
     Ref<TextField> _txtKeys;
 
-    bool findChest();
+    bool updateCurrentChest();
     void createChildren();
     void showChest();
     void showKeyCount(int keys);

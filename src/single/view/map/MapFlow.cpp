@@ -68,7 +68,7 @@ MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
     };
 }
 
-void MapFlow::onNewMap()
+void MapFlow::onWorldChanged()
 {
     if (!SetupMap::FIRST_RUN)
         checkFirstTimeTutorial(FIRST_TUTORIAL_DELAY);
@@ -158,14 +158,14 @@ void MapFlow::startTutorialWhenIdle()
         startTutorial();
 }
 
-bool MapFlow::isSomethingPending()
+bool MapFlow::isScreenOrPanelPending()
 {
     return ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
 }
 
 bool MapFlow::isBusy() const
 {
-    return isSomethingPending() || _map.isTreasureOpening() || PopUpManager::current().panelsNo() > 0;
+    return isScreenOrPanelPending() || _map.isTreasureOpening() || PopUpManager::current().panelsNo() > 0;
 }
 
 void MapFlow::checkFirstTimeTutorial(double delay)
@@ -197,7 +197,7 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
         place.levelNo = place.poiNo = 0; // the guide no longer waits at the level that was played last
         character.fly(
             next, [queuePause = AutoPopController::current().pauseQueue()] {}, event.callBackType);
-        if (_map.fullTreasure() != 0)
+        if (_map.fullTreasureZone() != 0)
             waitForGuideFlight();
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
@@ -237,8 +237,8 @@ void MapFlow::onTreasuresOpened()
 
 void MapFlow::checkMoveToNextMap()
 {
-    _isWorldChangePending = isSomethingPending() || _map.fullTreasure() != 0;
-    if (isSomethingPending())
+    _isWorldChangePending = isScreenOrPanelPending() || _map.fullTreasureZone() != 0;
+    if (isScreenOrPanelPending())
         return;
     if (_isWorldChangePending)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
@@ -341,7 +341,7 @@ std::vector<Rect> MapFlow::areasToKeepVisible() const
     std::vector<Rect> areas;
     for (const Rect& area : next.areas())
         areas.push_back(toStage.boundsOf(area));
-    if (const MoreLevels* promise = _map.moreLevels())
+    if (const MoreLevels* promise = _map.moreLevelsSign())
         areas.push_back(promise->bounds(Context::stage()));
     if (_arrow.isShown())
         areas.push_back(toStage.boundsOf(_arrow.bounds()));

@@ -20,7 +20,7 @@ public:
     explicit MapFlow(Map& map);
 
     /// Called when another world is shown than the last time.
-    void onNewMap();
+    void onWorldChanged();
     /// Starts the tutorial that is due, or shows the arrow. Does this only once after the launch and once in each new
     /// world.
     void checkFirstTimeTutorial(double delay = 0.01);
@@ -31,8 +31,8 @@ public:
     /// The area in which the arrow would bounce if it pointed at this node; empty if arrows never do.
     Rect arrowBoundsAt(const IMapControl& node) const { return _arrow.boundsAt(node); }
     /// The loading curtain is closed, or `AutoPopController` still has something to show.
-    static bool isSomethingPending();
-    /// `isSomethingPending` returns true, or a panel is open or about to open.
+    static bool isScreenOrPanelPending();
+    /// `isScreenOrPanelPending` returns true, or a panel is open or about to open.
     bool isBusy() const;
     /// The level or house to which the guide belongs now.
     const IMapControl* getNextLevelForCharacter() const;

@@ -81,11 +81,11 @@ void MapLevel::setCurrent(bool isCurrent)
     const bool isPromise = isCurrent && _levelNo == UserModel::releasedLevels() + 1;
     _button->setVisible(!isPromise);
     _info->setVisible(!isPromise);
-    if (isPromise && !_moreLevels) {
-        _moreLevels = addChild(make<MoreLevels>());
-        LayoutManager::position(_moreLevels.get(), "MapLevel.moreLevels");
-    } else if (!isPromise && _moreLevels) {
-        std::exchange(_moreLevels, nullptr)->dispose();
+    if (isPromise && !_moreLevelsSign) {
+        _moreLevelsSign = addChild(make<MoreLevels>());
+        LayoutManager::position(_moreLevelsSign.get(), "MapLevel.moreLevels");
+    } else if (!isPromise && _moreLevelsSign) {
+        std::exchange(_moreLevelsSign, nullptr)->dispose();
     }
     for (const Ref<Image>& star : _stars)
         star->setVisible(!isCurrent);
@@ -125,7 +125,7 @@ void MapLevel::setPlayable(bool isPlayable)
 Rect MapLevel::visibleBounds() const
 {
     const double half = _isCurrent ? 52 : 44;
-    return matrix().boundsOf(_moreLevels ? _moreLevels->bounds() : Rect{-half, -half, 2 * half, 2 * half});
+    return matrix().boundsOf(_moreLevelsSign ? _moreLevelsSign->bounds() : Rect{-half, -half, 2 * half, 2 * half});
 }
 
 Rect MapLevel::numberBounds() const
@@ -155,9 +155,9 @@ void MapLevel::onTap() const
 /// If a sign that announces more levels is shown here, the guide stands beside it.
 Point MapLevel::characterPos() const
 {
-    if (!_moreLevels)
+    if (!_moreLevelsSign)
         return position() + _characterOffset - Point{4, 7};
-    const Rect sign = _moreLevels->bounds();
+    const Rect sign = _moreLevelsSign->bounds();
     return position() +
            Point{_characterDir > 0 ? sign.right() + HALF_GUIDE_WIDTH : sign.x - HALF_GUIDE_WIDTH, sign.bottom()};
 }

@@ -60,7 +60,7 @@ private:
     std::array<Ref<Image>, 3> _stars, _keys;
     Ref<MapFriends> _friends;
     bool _isCurrent = true; // so that the first `setCurrent(false)` sets the pictures
-    Ref<MoreLevels> _moreLevels;
+    Ref<MoreLevels> _moreLevelsSign;
 
     void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);

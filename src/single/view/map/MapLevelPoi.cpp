@@ -27,7 +27,7 @@ constexpr double SLOTS_FADE_IN_TIME = 0.3, SLOTS_FADE_OUT_TIME = 0.6, SLOTS_ALPH
 // comes next.
 constexpr double LANDING_DELAY = 0.5;
 // Seconds from the end of the items' animation until the house takes touches again.
-constexpr double TOUCH_DELAY = 0.4;
+constexpr double TOUCH_PAUSE = 0.4;
 constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether the tutorial has ended
 constexpr int NO_LAST_LEVEL = 10000;   // for a house without a last level: more than any level's number
 
@@ -167,11 +167,11 @@ void MapLevelPoi::showItemTargets()
     _itemTargets->pointAt(pos());
     _itemTargets->setAlpha(0);
     tween(*_itemTargets, SLOTS_FADE_IN_TIME, {.alpha = SLOTS_ALPHA});
-    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onTargetsTap(); }});
+    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onItemTargetsTap(); }});
 }
 
 /// During a tutorial a tap on the slots opens the house's panel, because the tutorial highlights both.
-void MapLevelPoi::onTargetsTap()
+void MapLevelPoi::onItemTargetsTap()
 {
     if (TutorialsModel::isTutorialDisplayed())
         onTap();
@@ -235,7 +235,7 @@ double MapLevelPoi::finishItemsFlying()
     double seconds = LANDING_DELAY;
     if (_itemTargets && !_itemTargets->checkToShowLock() && std::exchange(_shouldBreakLock, false))
         seconds = _itemTargets->breakLock();
-    later(TOUCH_DELAY + seconds, &MapLevelPoi::hideItemTargets);
+    later(TOUCH_PAUSE + seconds, &MapLevelPoi::hideItemTargets);
     return seconds;
 }
 

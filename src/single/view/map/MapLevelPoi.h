@@ -59,7 +59,7 @@ private:
     void updateTextToolTip();
     std::string lockedText() const;
     void showItemTargets();
-    void onTargetsTap();
+    void onItemTargetsTap();
     void onTap();
     void openPanel();
 };

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
-constexpr double END_DELAY = 0.5; // the map shows what comes next so many seconds after the last key has landed
+constexpr double NEXT_STEP_DELAY = 0.5; // the map shows what comes next so many seconds after the last key has landed
 
 } // namespace
 
@@ -139,7 +139,7 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
 double MapLock::finishItemsFlying()
 {
     setTouchable(true);
-    return END_DELAY;
+    return NEXT_STEP_DELAY;
 }
 
 void MapLock::showItemTargets()
@@ -152,11 +152,11 @@ void MapLock::showItemTargets()
     updateSignVisibility();
     _itemTargets->setPosition(pos() - Point{_itemTargets->width() / 2, _itemTargets->height()});
     tweenFrom(*_itemTargets, FADE_TIME, {.alpha = 0});
-    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onTargetsTap(place); }});
+    DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onItemTargetsTap(place); }});
 }
 
 /// The slots cover a part of the gate, so a tap on them may be meant for the gate.
-void MapLock::onTargetsTap(Point place)
+void MapLock::onItemTargetsTap(Point place)
 {
     if (button->view()->bounds(Context::stage()).contains(place))
         onTap();

@@ -38,7 +38,7 @@ private:
     void openDoor();
     void showToolTip();
     void showItemTargets();
-    void onTargetsTap(Point place);
+    void onItemTargetsTap(Point place);
     void removeItemTargets();
     void onTap();
 };

@@ -71,7 +71,7 @@ void MapMerchant::placeParcels(OccupiedAreas& areas)
     for (const auto& [levelNo, gift] : _parcels)
         if (!_parcelPositions.contains(levelNo)) {
             _parcelPositions[levelNo] = findParcelPosition(levelNo, areas);
-            gift->setLevelOffset(_parcelPositions[levelNo]);
+            gift->setOffsetFromLevel(_parcelPositions[levelNo]);
         }
     for (const auto& [levelNo, gift] : _parcels)
         areas.add(parcelMatrix(levelNo).boundsOf(gift->boxBounds()), 1, gift.get());
@@ -122,7 +122,7 @@ Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
 void MapMerchant::placeTimers(OccupiedAreas& areas) const
 {
     for (const auto& [levelNo, gift] : _parcels)
-        gift->positionTime(areas, parcelMatrix(levelNo));
+        gift->positionTimeLabel(areas, parcelMatrix(levelNo));
 }
 
 /// Where the parcel stands on the map, or will stand if it is still falling.
@@ -147,7 +147,7 @@ void MapMerchant::addParcel(MapLevel& level, int parcel)
         if (_wasUpdated)
             tweenFrom(*gift, FADE_IN_TIME, {.alpha = 0});
     }
-    gift->setLevelTappable(!canBePlayed);
+    gift->setTakesLevelTaps(!canBePlayed);
     if (!MapMerchantModel::current().canShowTime())
         gift->removeTimer();
 }

@@ -36,14 +36,14 @@ Ref<Button> makeButton(const char* name, const std::string& label, const char* t
 
 MapOffers::MapOffers()
     : Group(TILE_LAYOUT, BUTTON_GAP),
-      _offer(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
-                        OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
+      _offerButton(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
+                              OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
       _subscription(
           makeButton("subscriptionButton", "0", "tooltip_subscription", OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
       _specialSale(make<SpecialSaleBar>([this] { update(); })),
       _progressiveSale(make<ProgressiveSaleBar>([this] { update(); }))
 {
-    _timeUnit = LayoutParts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
+    _subscriptionTimeUnit = LayoutParts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
@@ -75,7 +75,7 @@ void MapOffers::update()
 {
     const bool isSubscriber = SubscriptionModel::current().isActive();
     showTexts();
-    const std::pair<Ref<DisplayObject>, bool> all[] = {{_offer, !isSubscriber && isSubscriptionOffered()},
+    const std::pair<Ref<DisplayObject>, bool> all[] = {{_offerButton, !isSubscriber && isSubscriptionOffered()},
                                                        {_subscription, isSubscriber},
                                                        {_specialSale, _specialSale->isVisible()},
                                                        {_progressiveSale, _progressiveSale->isVisible()}};
@@ -93,12 +93,12 @@ void MapOffers::update()
 
 void MapOffers::showTexts()
 {
-    _offer->setLabel(LangManager::current().getLang("button_sale"));
+    _offerButton->setLabel(LangManager::current().getLang("button_sale"));
     const SubscriptionModel& subscription = SubscriptionModel::current();
     const std::string unit = subscription.timeLabel();
     // The countdown of the last hour has no unit and is wider than a number, so it stands below the coin.
     const std::string style = unit.empty() ? "clock" : "label";
     _subscription->setLabelStyle(Button::UP_STATE, LayoutManager::askStyle("MapScreen.subscriptionButton." + style));
     _subscription->setLabel(subscription.daysLeft());
-    _timeUnit->setText(unit);
+    _subscriptionTimeUnit->setText(unit);
 }

@@ -16,8 +16,8 @@ public:
     DisplayObject& subscriptionButton() const { return *_subscription; }
 
 private:
-    Ref<Button> _offer, _subscription;
-    Ref<TextField> _timeUnit;
+    Ref<Button> _offerButton, _subscription;
+    Ref<TextField> _subscriptionTimeUnit;
     Ref<Container> _specialSale, _progressiveSale; // each hides itself when its sale has ended
 
     static bool isSubscriptionOffered();

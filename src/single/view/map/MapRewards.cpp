@@ -39,15 +39,15 @@ constexpr int LAST_REPORTED_LEVEL = 3;
 MapRewards::MapRewards(Map& map) : _map(map), _gameEnd(AutoPopController::current().gameEndData())
 {
     // The rewards of the very first victory do not fly.
-    _isPending = _gameEnd && !ItemsModel::current().lastCollectedItems().empty() &&
-                 !AutoPopController::current().isFirstVictory();
+    _areRewardsPending = _gameEnd && !ItemsModel::current().lastCollectedItems().empty() &&
+                         !AutoPopController::current().isFirstVictory();
     listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 
 int MapRewards::pendingKeys(int zone) const
 {
     const bool isHere =
-        _isPending && _gameEnd->mode != "poi" && LevelsModel::current().getZone(_gameEnd->levelNo) == zone;
+        _areRewardsPending && _gameEnd->mode != "poi" && LevelsModel::current().getZone(_gameEnd->levelNo) == zone;
     const auto& items = _items.empty() ? ItemsModel::current().lastCollectedItems() : _items;
     return isHere ? static_cast<int>(items.size()) - _landedKeys : 0;
 }
@@ -68,8 +68,8 @@ void MapRewards::show()
     IMapControl* start = _gameEnd ? _map.node(_gameEnd->levelNo) : nullptr;
     if (auto* house = dynamic_cast<MapLevelPoi*>(start))
         house->clearPrompts();
-    const std::vector<Flight> all = start && _isPending ? createFlights(*start) : std::vector<Flight>();
-    if (all.empty() && std::exchange(_isPending, false))
+    const std::vector<Flight> all = start && _areRewardsPending ? createFlights(*start) : std::vector<Flight>();
+    if (all.empty() && std::exchange(_areRewardsPending, false))
         _map.update(false);
     if (all.empty()) {
         if (start && coins() > 0)
@@ -134,8 +134,8 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
         delay = wait + ICON_INTERVAL * static_cast<double>(i);
         rest = hop.animate(*icon, HOP_INTERVAL * static_cast<double>(i));
-        if (std::ranges::find(_targets, flight.target) == _targets.end())
-            _targets.push_back(flight.target);
+        if (std::ranges::find(_flightTargets, flight.target) == _flightTargets.end())
+            _flightTargets.push_back(flight.target);
         IMapControl::OnLanded onLanded;
         if (i + 1 == flights.size())
             onLanded = [this](bool isGate) { onAllLanded(isGate); };
@@ -162,7 +162,7 @@ void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
     _coins.fly(coins(), _map.layer(), start, rest);
     _coins.callWhenLanded([this] {
         reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
-        if (!_isPending) // otherwise panels wait until the items have landed, too
+        if (!_areRewardsPending) // otherwise panels wait until the items have landed, too
             _queuePause.reset();
     });
 }
@@ -185,10 +185,10 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
 
 void MapRewards::onAllLanded(bool isGate)
 {
-    _isPending = isGate; // until the panel of the opened gate is closed, the gate stays the current one
+    _areRewardsPending = isGate; // until the panel of the opened gate is closed, the gate stays the current one
     reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
     double wait = 0;
-    for (IMapControl* target : std::exchange(_targets, {}))
+    for (IMapControl* target : std::exchange(_flightTargets, {}))
         wait = std::max(wait, target->finishItemsFlying());
     later(wait, [this, isGate] { onFlightsEnded(isGate); });
 }
@@ -204,7 +204,7 @@ void MapRewards::onFlightsEnded(bool isGate)
                                                            if (map)
                                                                showOpenGate(queuePause);
                                                        }}});
-    _isPending = false;
+    _areRewardsPending = false;
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     // If another tutorial is shown, this one starts after it, and other panels need not wait for it.
     if (!TutorialsModel::isTutorialDisplayed())
@@ -215,7 +215,7 @@ void MapRewards::onFlightsEnded(bool isGate)
 /// Shows how the gate opens. `queuePause` keeps other panels closed until the player has seen it.
 void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 {
-    _isPending = false;
+    _areRewardsPending = false;
     _map.update(false);
     later(OPEN_GATE_TIME, [queuePause] {});
 }

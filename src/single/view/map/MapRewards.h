@@ -23,9 +23,9 @@ public:
     /// How many of the zone's keys have not landed in its chest yet.
     int pendingKeys(int zone) const;
     /// Items were won, but do not fly yet.
-    bool hasItemsToFly() const { return _isPending && _targets.empty() && _gameEnd->mode != "poi"; }
+    bool hasItemsToFly() const { return _areRewardsPending && _flightTargets.empty() && _gameEnd->mode != "poi"; }
     /// A key for a gate was won and has not landed yet.
-    bool hasPendingGateKey() const { return _isPending && _gameEnd->mode == "poi"; }
+    bool hasPendingGateKey() const { return _areRewardsPending && _gameEnd->mode == "poi"; }
     bool areCoinsFlying() const { return _coins.areFlying(); }
     /// Makes the bars count coins at once that are still flying.
     void landCoins();
@@ -42,9 +42,9 @@ private:
     std::optional<GameEndVO> _gameEnd; // the end of the attempt whose rewards are shown
     std::vector<std::string> _items;   // empty until they fly, since the level's chests may add some
     int _landedKeys = 0;               // chest keys of this victory that have landed in the zone's chest
-    bool _isPending = false;
+    bool _areRewardsPending = false;
     AutoPopController::QueuePause _queuePause; // held while rewards fly, so that no panel opens
-    std::vector<IMapControl*> _targets;
+    std::vector<IMapControl*> _flightTargets;
     WonCoins _coins;
 
     void show();

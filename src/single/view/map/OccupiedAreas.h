@@ -15,7 +15,7 @@ public:
     /// The weight of areas with a number, a sign or a counter. Pictures have weight 1.
     static constexpr double TEXT_WEIGHT = 3;
 
-    explicit OccupiedAreas(const Rect& ground) : _freeArea(betweenBars(ground)) {}
+    explicit OccupiedAreas(const Rect& ground) : _freeArea(areaBetweenBars(ground)) {}
 
     void add(const Rect& place, double weight = 1, const DisplayObject* owner = nullptr)
     {
@@ -43,7 +43,7 @@ public:
 
     /// Returns the part of an area that the screen's bars and buttons do not cover. The area is the whole map or the
     /// part that fits on the screen.
-    static Rect betweenBars(const Rect& area)
+    static Rect areaBetweenBars(const Rect& area)
     {
         // Position of the free part within the area, and by how much it is smaller than the area.
         const Rect bars = LayoutManager::askRectangle("MapScreen.bars");

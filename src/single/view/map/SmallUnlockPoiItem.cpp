@@ -11,10 +11,10 @@ SmallUnlockPoiItem::SmallUnlockPoiItem(RequiredItem item, int itemOffset)
 {
     const LayoutParts parts(*this, "SmallUnlockPoiItem");
     _icon = parts.fittedImage("icon", "items/" + _item.name);
-    _mark = parts.image("mark", "panels/itemFoundMarkSmall");
+    _checkMark = parts.image("mark", "panels/itemFoundMarkSmall");
     _label = parts.text("label", "");
     updateCount();
-    _mark->setVisible(_isSolved);
+    _checkMark->setVisible(_isSolved);
     _label->setVisible(!_isSolved);
 }
 
@@ -36,19 +36,19 @@ void SmallUnlockPoiItem::setFixRequiredValue(int value)
         return;
     _fixRequiredValue = value;
     updateCount();
-    if (_isSolved && !_mark->isVisible())
-        return animateMark();
-    _mark->setVisible(_isSolved);
+    if (_isSolved && !_checkMark->isVisible())
+        return animateCheckMark();
+    _checkMark->setVisible(_isSolved);
     _label->setVisible(!_isSolved);
 }
 
-void SmallUnlockPoiItem::animateMark()
+void SmallUnlockPoiItem::animateCheckMark()
 {
-    const Point middle = _mark->bounds().center(), own = _mark->localBounds().center();
-    _mark->setPivot(own.x, own.y);
-    _mark->setPosition(middle);
-    _mark->setVisible(true);
-    tweenFrom(*_mark, 0.3, {.scale = 2.5, .alpha = 0});
+    const Point middle = _checkMark->bounds().center(), own = _checkMark->localBounds().center();
+    _checkMark->setPivot(own.x, own.y);
+    _checkMark->setPosition(middle);
+    _checkMark->setVisible(true);
+    tweenFrom(*_checkMark, 0.3, {.scale = 2.5, .alpha = 0});
     DisplayUtil::fade(*_label, 0.5, false);
     SoundsManager::current().playSound("starAchieve");
 }

@@ -24,10 +24,10 @@ private:
     const int _itemOffset;
     int _fixRequiredValue = 0;
     bool _isSolved = false;
-    Ref<Image> _icon, _mark;
+    Ref<Image> _icon, _checkMark;
     Ref<TextField> _label;
 
     int owned() const;
     void updateCount();
-    void animateMark();
+    void animateCheckMark();
 };

@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuning{[](const Value& data) {
     const auto read = [&data](const char* key, Static<int>& number) {
         if (data.has(key))
             number = std::max(1, static_cast<int>(data[key].integer()));
@@ -41,8 +41,8 @@ WonCoins::~WonCoins()
 {
     if (_firstCoin)
         _firstCoin->dispose();
-    if (_landing)
-        _landing->dispose();
+    if (_flightTarget)
+        _flightTarget->dispose();
 }
 
 void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::optional<Point> rest)
@@ -56,18 +56,18 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     later(hop.duration() + SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
     const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::iconPosition);
     LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the loading curtain
-    _landing = landing.get();
+    _flightTarget = landing.get();
 }
 
 bool WonCoins::areFlying() const
 {
-    return _landing && _landing->childCount() > 0;
+    return _flightTarget && _flightTarget->childCount() > 0;
 }
 
 /// Replaces the first coin by several, which no longer lie on the map but above it.
 void WonCoins::splitFirstCoin(int coins)
 {
-    const Ref<FlightTarget> landing = _landing.get();
+    const Ref<FlightTarget> landing = _flightTarget.get();
     if (!landing) // the player has left the map
         return;
     SoundsManager::current().playSound("coinSplittingUp");
@@ -88,14 +88,14 @@ void WonCoins::splitFirstCoin(int coins)
 void WonCoins::onCoinLanded(int value)
 {
     UserModel::current().landCoins(value);
-    if (--_flyingCoins == 0 && _then)
-        std::exchange(_then, nullptr)();
+    if (--_flyingCoins == 0 && _onAllLanded)
+        std::exchange(_onAllLanded, nullptr)();
 }
 
 void WonCoins::callWhenLanded(std::function<void()> then)
 {
     if (_flyingCoins > 0)
-        _then = std::move(then);
+        _onAllLanded = std::move(then);
     else
         then();
 }

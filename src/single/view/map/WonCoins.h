@@ -33,8 +33,8 @@ public:
 private:
     int _flyingCoins = 0;
     Weak<Image> _firstCoin;
-    Weak<FlightTarget> _landing;
-    std::function<void()> _then;
+    Weak<FlightTarget> _flightTarget;
+    std::function<void()> _onAllLanded;
 
     void splitFirstCoin(int coins);
     void onCoinLanded(int value);

@@ -67,7 +67,7 @@ constexpr int REPORTED_TAP_COUNTS[] = {2, 6, 12};
 
 std::string layoutPrefix()
 {
-    return LayoutManager::forOrientation("GameScreen") + ".";
+    return LayoutManager::keyForOrientation("GameScreen") + ".";
 }
 
 } // namespace
@@ -119,12 +119,12 @@ void GameScreen::show(const InitObject& init)
         game.setTasksForLevel(-1);
     else if (game.tasks.empty())
         game.setTasksForLevel(_level.number);
-    activateBars();
+    updateActiveBars();
     _levelStartQueue.clearActions();
     if (isPoi)
         _levelStartQueue.pushAction([this] { _poiStages->openFirstStage(); });
     else
-        _levelStartQueue.pushAction([this] { openLevelGoal(); });
+        _levelStartQueue.pushAction([this] { openLevelGoalAlert(); });
     _levelStartQueue.pushAction([this] { startBoard(); });
     game.startGame(_level.number);
     onResize();
@@ -170,7 +170,7 @@ void GameScreen::createChildren()
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
     createSettingsBar();
     _liveOpsBar = addChild(make<LiveOpsBar>(_dispatcher));
-    _tools = addChild(make<LevelTools>(_dispatcher, *_game));
+    _levelTools = addChild(make<LevelTools>(_dispatcher, *_game));
     if (_level.mode != LevelVO::POI)
         return;
     _poiStages = std::make_unique<PoiStages>(
@@ -210,10 +210,10 @@ void GameScreen::createSettingsBar()
 {
     const auto showPause = [this](bool isOn) {
         setBlur(isOn);
-        _tools->showRigInfo();
+        _levelTools->showRigInfo();
     };
-    _settingsBar = addChild(
-        make<SettingsBar>(SettingsBar::Level{.canPause = [this] { return isGameActive(); }, .showPause = showPause}));
+    _settingsBar = addChild(make<SettingsBar>(
+        SettingsBar::LevelActions{.canPause = [this] { return isGameActive(); }, .showPause = showPause}));
 }
 
 void GameScreen::setupListeners()
@@ -252,14 +252,14 @@ void GameScreen::removeChildrenOfLevel()
     _flowersTime = nullptr;
     _blurImage = nullptr;
     _settingsBar = nullptr;
-    _tools = nullptr;
+    _levelTools = nullptr;
     _areAllBarsHidden = false;
     SettingsBar::clearPanel();
     _tileClips.reset();
 }
 
 /// Activates the bars for this kind of level. The time for the level's chest only runs in normal levels.
-void GameScreen::activateBars()
+void GameScreen::updateActiveBars()
 {
     const bool isPoi = _level.mode == LevelVO::POI;
     _chestKeyBar->setActive(!isPoi && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive());
@@ -278,7 +278,7 @@ void GameScreen::onLoadingHided()
     _levelStartQueue.executeFirst();
 }
 
-void GameScreen::openLevelGoal()
+void GameScreen::openLevelGoalAlert()
 {
     std::vector<TaskVO> tasks;
     for (const auto& [type, task] : GameModel::current().tasks)
@@ -338,9 +338,9 @@ void GameScreen::countTapBesideTiles()
 {
     constexpr int64_t MIN_TAP_INTERVAL = 300; // milliseconds; quicker taps count as one
     const int64_t now = Clock::current().now();
-    if (now - _lastTapBesideTiles <= MIN_TAP_INTERVAL)
+    if (now - _lastTapBesideTilesTime <= MIN_TAP_INTERVAL)
         return;
-    _lastTapBesideTiles = now;
+    _lastTapBesideTilesTime = now;
     ++GameModel::current().empty_clicks;
     const bool isPoi = _level.mode == LevelVO::POI;
     if (_level.number > (isPoi ? LAST_REPORTED_POI_LEVEL : LAST_REPORTED_LEVEL))
@@ -560,14 +560,14 @@ BubbleVO GameScreen::getFlowerAsTutorialBubble() const
 
 void GameScreen::enableHelperTooltips(bool isEnabled, double seconds)
 {
-    cancelLater(&GameScreen::setHelperTooltips);
+    cancelLater(&GameScreen::setHelperTooltipsNow);
     if (seconds > 0)
-        later(seconds, &GameScreen::setHelperTooltips, isEnabled);
+        later(seconds, &GameScreen::setHelperTooltipsNow, isEnabled);
     else
-        setHelperTooltips(isEnabled);
+        setHelperTooltipsNow(isEnabled);
 }
 
-void GameScreen::setHelperTooltips(bool areEnabled)
+void GameScreen::setHelperTooltipsNow(bool areEnabled)
 {
     if (_helpersBar)
         _helpersBar->enableTooltip(areEnabled);

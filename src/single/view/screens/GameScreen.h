@@ -90,7 +90,7 @@ private:
     bool _isShown = false;
     ActionsQueue _levelStartQueue;
     int _tapsBesideTiles = 0; // taps beside the tiles since the board has started
-    int64_t _lastTapBesideTiles = 0;
+    int64_t _lastTapBesideTilesTime = 0;
 
     std::unique_ptr<TileClips> _tileClips;
     Ref<Container> _playground, _topBar;
@@ -112,7 +112,7 @@ private:
     Ref<FlowersTime> _flowersTime;
     bool _areBarsHiddenForFlowers = false; // most bars are hidden from the start of the flowers until the next attempt
     Ref<SettingsBar> _settingsBar;
-    Ref<LevelTools> _tools;
+    Ref<LevelTools> _levelTools;
     Ref<Image> _blurImage;
     bool _areAllBarsHidden = false; // all bars are outside the screen
 
@@ -121,8 +121,8 @@ private:
     void createEglBar();
     void setupListeners();
     void removeChildrenOfLevel();
-    void activateBars();
-    void openLevelGoal();
+    void updateActiveBars();
+    void openLevelGoalAlert();
     void startBoard();
     void preloadNextMusic() const;
 
@@ -144,5 +144,5 @@ private:
     void hideBars(double seconds, bool withTopBars);
     void hideBarsForFlowers(double seconds);
     void restoreBars();
-    void setHelperTooltips(bool areEnabled);
+    void setHelperTooltipsNow(bool areEnabled);
 };

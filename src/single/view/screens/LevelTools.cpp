@@ -67,7 +67,7 @@ void LevelTools::onKeyDown(const KeyEvent& event)
     if (event.code == 'i')
         showRigInfo();
     if (event.code == 'd' && SetupMap::DEBUG && Context::config()["TESTING_MODE"])
-        showTraces();
+        toggleTraces();
 }
 
 void LevelTools::showRigInfo()
@@ -81,7 +81,7 @@ void LevelTools::showRigInfo()
     updateLayout();
 }
 
-void LevelTools::showTraces()
+void LevelTools::toggleTraces()
 {
     if (_traces)
         return std::exchange(_traces, nullptr)->dispose();
@@ -91,11 +91,11 @@ void LevelTools::showTraces()
 
 void LevelTools::onBoardStart()
 {
-    timer(1000ms, &LevelTools::checkGoldenTiles);
+    timer(1000ms, &LevelTools::warnIfGoldenPairBlocked);
 }
 
 /// Shows a warning if one golden tile covers the other, because such a pair can't be matched.
-void LevelTools::checkGoldenTiles()
+void LevelTools::warnIfGoldenPairBlocked()
 {
     constexpr double WARNING_TIME = 10, FADE_TIME = 0.3;
     if (!BoardUtils::exists())
@@ -114,7 +114,7 @@ void LevelTools::checkGoldenTiles()
     warning->setEffects({TextEffect::glow(0, 1, 2, 10)});
     warning->setTouchable(false);
     tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_TIME).then([own = warning.get()] { own->dispose(); });
-    _warning = warning.get();
+    _goldenPairWarning = warning.get();
     updateLayout();
 }
 
@@ -135,10 +135,11 @@ void LevelTools::showMatchInfo()
 
 void LevelTools::updateLayout()
 {
-    if (_warning)
-        _warning->setPosition((AlignUtil::STAGE_WIDTH - _warning->width()) / 2,
-                              LayoutManager::askPoint(LayoutManager::forOrientation("GameScreen") + ".boardSpace").y -
-                                  _warning->height()); // the text lies between the bars and the board
+    if (_goldenPairWarning)
+        _goldenPairWarning->setPosition(
+            (AlignUtil::STAGE_WIDTH - _goldenPairWarning->width()) / 2,
+            LayoutManager::askPoint(LayoutManager::keyForOrientation("GameScreen") + ".boardSpace").y -
+                _goldenPairWarning->height()); // the text lies between the bars and the board
     if (_rigInfo)
         _rigInfo->setPosition(AlignUtil::STAGE_WIDTH - _rigInfo->width(), 0);
     if (_traces)

@@ -21,15 +21,15 @@ private:
     Weak<RigInformationBar> _rigInfo;
     Ref<TracesBar> _traces;
     Ref<InformationBar> _matchInfo;
-    Weak<TextField> _warning;
+    Weak<TextField> _goldenPairWarning;
 
     void addButton(const char* label, void (LevelTools::*onClick)());
     void win();
     void lose();
     void onKeyDown(const KeyEvent& event);
-    void showTraces();
+    void toggleTraces();
     void onBoardStart();
-    void checkGoldenTiles();
+    void warnIfGoldenPairBlocked();
     void onMakePair();
     void showMatchInfo();
     void updateLayout();

@@ -57,18 +57,18 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     };
     add(all, AssetsMap::getGuideAssets(LevelsModel::SELECTED_MAP));
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
-        add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
-        add(_ownAssets, LiveOpsPictures::mapFiles(*op));
-        // Not in `_ownAssets`, because the world map needs these pictures, too.
+        add(_assetsToUnload, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
+        add(_assetsToUnload, LiveOpsPictures::mapFiles(*op));
+        // Not in `_assetsToUnload`, because the world map needs these pictures, too.
         add(all, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()));
     }
-    add(all, _ownAssets);
+    add(all, _assetsToUnload);
     return all;
 }
 
 std::vector<std::string> LiveOpMapScreen::getAssetsToUnload()
 {
-    return _map ? std::vector<std::string>() : std::exchange(_ownAssets, {});
+    return _map ? std::vector<std::string>() : std::exchange(_assetsToUnload, {});
 }
 
 // ---- lifecycle
@@ -113,7 +113,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpMapScreen::onEventsLoaded);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapScreen::onLoadingHided);
     listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
-    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
+    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::updateTimeLeft);
     listen(dispatcher, AppUIEvent::LEAVE_SCREEN, &LiveOpMapScreen::onBackKey);
     dispatcher.send(UserEvent::SYNCHRONIZE);
 }
@@ -226,10 +226,10 @@ void LiveOpMapScreen::createBars()
     const double side = (AlignUtil::STAGE_WIDTH - width * scale) / 2;
     top->setPosition(side, DisplayUtil::notchOffset());
     close->setX(close->x() + side / scale); // the button stays in the corner of a wide screen
-    createTimeLeft(layout);
+    createTimeLeftText(layout);
 }
 
-void LiveOpMapScreen::createTimeLeft(const std::string& layout)
+void LiveOpMapScreen::createTimeLeftText(const std::string& layout)
 {
     const Ref<Container> bottom = _bars->addChild(make<Container>());
     const LayoutParts parts(*bottom, layout);
@@ -237,10 +237,10 @@ void LiveOpMapScreen::createTimeLeft(const std::string& layout)
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     bottom->setTouchable(false);
     bottom->setPosition((AlignUtil::STAGE_WIDTH - support->width()) / 2, AlignUtil::STAGE_HEIGHT - support->height());
-    showTime();
+    updateTimeLeft();
 }
 
-void LiveOpMapScreen::showTime()
+void LiveOpMapScreen::updateTimeLeft()
 {
     const LiveOpVO* event = liveOp();
     const bool isRunning = event && event->isActiveStarted() && event->timeToOut() > 0;

@@ -31,14 +31,14 @@ private:
     Ref<Container> _bars;
     Ref<TextField> _txtTimeLeft;
     Ref<SettingsBar> _settingsBar;
-    std::vector<std::string> _ownAssets; // unloaded with this screen; includes all stages that were shown
+    std::vector<std::string> _assetsToUnload; // unloaded with this screen; includes all stages that were shown
 
     const LiveOpVO* liveOp() const;
     static Ref<LiveOpMap> createMap(const LiveOpVO& op);
     void disposeMap();
     void createBars();
-    void createTimeLeft(const std::string& layout);
-    void showTime();
+    void createTimeLeftText(const std::string& layout);
+    void updateTimeLeft();
     void onBackKey();
     void onLoadingHided();
     void onCheckAvailable();

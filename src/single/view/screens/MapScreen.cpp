@@ -81,7 +81,7 @@ constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 constexpr double MAX_UNTOUCHABLE_TIME = 8;
 
 constexpr double AD_BUTTON_DELAY = 1.5, AD_BUTTON_SLIDE_TIME = 0.5, AD_BUTTON_SLIDE_DISTANCE = 200;
-constexpr double STORY_UPDATE_DELAY = 1.5, ONE_FRAME = 0.001;
+constexpr double STORY_UPDATE_DELAY = 1.5, NEXT_FRAME_DELAY = 0.001;
 
 /// The world that the player has chosen. Otherwise the world of his last victory, if the game was closed before he
 /// could open its chests; otherwise the highest one.
@@ -126,12 +126,12 @@ void MapScreen::show(const InitObject& init)
     LevelsModel::SELECTED_MAP = chooseWorld(map);
     unloadPreviousWorld();
     createSheet();
-    createTop();
-    createBottom();
-    createLeft();
-    _adButton =
-        LayoutParts(*this, "MapScreen")
-            .button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"), [this] { onAd(); });
+    createTopBar();
+    createBottomBar();
+    createLeftButtons();
+    _adButton = LayoutParts(*this, "MapScreen")
+                    .button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"),
+                            [this] { onAdButton(); });
     _adButton->setVisible(false);
     _liveOpsBar = addChild(make<LiveOpsMapBar>());
     _settingsBar = addChild(make<SettingsBar>());
@@ -169,7 +169,7 @@ void MapScreen::show(const InitObject& init)
 void MapScreen::onPlayerLoaded()
 {
     startAds();
-    later(ONE_FRAME, [this] { _map->update(false); });
+    later(NEXT_FRAME_DELAY, [this] { _map->update(false); });
     updateButtons();
 }
 
@@ -233,7 +233,7 @@ void MapScreen::createSheet()
     _eglButton = addChild(make<EglButton>([this] { onEglExpired(); }));
 }
 
-void MapScreen::createTop()
+void MapScreen::createTopBar()
 {
     const LayoutParts parts(*_top, "MapScreen");
     parts.image("topBarSupport", "bars/topBarSupport")->setTouchable(false);
@@ -242,7 +242,7 @@ void MapScreen::createTop()
     LayoutManager::apply(_livesBar.get(), parts.key("livesBar"));
 }
 
-void MapScreen::createBottom()
+void MapScreen::createBottomBar()
 {
     const LayoutParts parts(*_bottom, "MapScreen");
     parts.image(BOTTOM_BAR, "bars/bottomBarSupport")->setTouchable(false);
@@ -251,7 +251,7 @@ void MapScreen::createBottom()
     _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(0); });
     _dailyBonusButton = _bottom->addChild(make<DailyBonusButton>());
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
-    _giftsButton = createButton(*_bottom, "giftsButton", onGifts);
+    _giftsButton = createButton(*_bottom, "giftsButton", onGiftsButton);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
     gifts->moveToCorner(_giftsButton->width());
     _moreGamesButton = createButton(*_bottom, "moreGamesButton", [] {
@@ -260,10 +260,10 @@ void MapScreen::createBottom()
     });
 }
 
-void MapScreen::createLeft()
+void MapScreen::createLeftButtons()
 {
-    _loginButton = createButton(*_left, "fbButton", onLogin);
-    _earnButton = createButton(*_left, "fbEarnButton", onLogin);
+    _loginButton = createButton(*_left, "fbButton", onLoginButton);
+    _earnButton = createButton(*_left, "fbEarnButton", onLoginButton);
     _offlineIcon =
         createButton(*_left, "offlineIcon", [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
     _offers = _left->addChild(make<MapOffers>());
@@ -352,13 +352,13 @@ void MapScreen::showTexts()
 
 // ---- buttons
 
-void MapScreen::onAd()
+void MapScreen::onAdButton()
 {
     Context::dispatcher().send(AdEvent::TRIGGER_AD, {.trigger = AdsModel::MAP_AD_TRIGGER});
     updateButtons();
 }
 
-void MapScreen::onLogin()
+void MapScreen::onLoginButton()
 {
     if (Context::isOnline())
         CallsMap::current().loginUser();
@@ -368,7 +368,7 @@ void MapScreen::onLogin()
 }
 
 /// Opens the panel of gifts. Also asks the server for news, since a friend may have just sent a gift.
-void MapScreen::onGifts()
+void MapScreen::onGiftsButton()
 {
     if (!Context::isOnline())
         return Context::dispatcher().send(OpenAlertEvent::SERVER_ERROR_ALERT,

@@ -61,9 +61,9 @@ private:
 
     static MapScreen* shown();
     void createSheet();
-    void createTop();
-    void createBottom();
-    void createLeft();
+    void createTopBar();
+    void createBottomBar();
+    void createLeftButtons();
     Ref<Button> createButton(Container& edge, const std::string& name, Button::Action action);
     void showTexts();
     void updateButtons();
@@ -79,7 +79,7 @@ private:
     void onNewStory();
     void openStory(int newPage);
     void toWorldsScreen();
-    static void onLogin();
-    static void onGifts();
-    void onAd();
+    static void onLoginButton();
+    static void onGiftsButton();
+    void onAdButton();
 };

@@ -17,7 +17,7 @@ constexpr int LAST_REPORTED_POI = 3;
 
 PoiStages::PoiStages(EventSender& dispatcher, int poi, Screen screen)
     : _dispatcher(dispatcher),
-      _poi(poi),
+      _poiNo(poi),
       _screen(std::move(screen)),
       _door(AssetsManager::current().createBundleAnimation("PoiStart", "PoiAnimations"))
 {
@@ -38,7 +38,7 @@ PoiStages::~PoiStages()
 
 void PoiStages::showDoor()
 {
-    _door->stopAt(1);
+    _door->jumpAndStop(1);
     positionDoor();
     LayersManager::current().addChild(_door, LayersManager::BARS_LAYER);
 }
@@ -107,6 +107,6 @@ void PoiStages::playDoor(int stage, double delay, const std::function<void()>& t
 
 void PoiStages::reportFunnelStep(const char* step, int stage) const
 {
-    if (_poi <= LAST_REPORTED_POI)
-        FunnelController::funnel(LangManager::current().setKeywords(step, _poi, stage));
+    if (_poiNo <= LAST_REPORTED_POI)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _poiNo, stage));
 }

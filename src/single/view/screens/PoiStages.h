@@ -33,7 +33,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    const int _poi;
+    const int _poiNo;
     const Screen _screen;
     Ref<Clip> _door;               // null if the game has no clip of the door
     std::optional<int> _nextStage; // the stage whose board is being created

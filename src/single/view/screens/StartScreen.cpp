@@ -72,7 +72,7 @@ void StartScreen::hide()
     Screen::hide();
     _picture = nullptr;
     _progress = nullptr;
-    _percentage = nullptr;
+    _percentageText = nullptr;
     _startButton = _facebookButton = _appleButton = nullptr;
     _settingsBar = nullptr;
     SettingsBar::clearPanel();
@@ -106,8 +106,8 @@ void StartScreen::createChildren()
     style.glowColor = 0xFFF2CC;
     style.glowBlur = Renderer::current().viewport().height >= 1000 ? 8 : 5;
     style.glowStrength = 10;
-    _percentage = addChild(DisplayUtil::createTextFieldFromStyle(style));
-    _percentage->name = "percentage";
+    _percentageText = addChild(DisplayUtil::createTextFieldFromStyle(style));
+    _percentageText->name = "percentage";
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::onPlayerLoaded);
@@ -135,13 +135,13 @@ void StartScreen::updateProgress(double part)
 /// Shows the percentage for the bar's current length, while the bar grows to a new value.
 void StartScreen::showPercentage()
 {
-    _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(_progress->value() * 100))) + "%");
+    _percentageText->setText(std::to_string(static_cast<int>(MathUtil::round(_progress->value() * 100))) + "%");
 }
 
 /// Shows by moving dots that the game is still loading while the bar stands still.
 void StartScreen::startDots()
 {
-    _dotsTimer = DisplayUtil::loadingPoints(*_percentage);
+    _dotsTimer = DisplayUtil::loadingPoints(*_percentageText);
 }
 
 // ---- buttons
@@ -165,21 +165,21 @@ void StartScreen::showButtons()
             if (coming)
                 tweenFrom(*coming, FADE_TIME, {.alpha = 0}).after(FADE_TIME / 2);
         DisplayUtil::fade(*_progress, FADE_TIME, false);
-        DisplayUtil::fade(*_percentage, FADE_TIME, false);
+        DisplayUtil::fade(*_percentageText, FADE_TIME, false);
     }
     updateLabels();
     readServerFlags();
     updateButtons();
     if (areNew)
-        moveKelUp();
+        fitPictureAboveButtons();
 }
 
 /// Makes room for the buttons: on a nearly square screen, the character in the picture (Kel) moves up.
-void StartScreen::moveKelUp()
+void StartScreen::fitPictureAboveButtons()
 {
     const double free = StartPicture::buttonsArea().y;
     _picture->updateLayout(free);
-    tween([this](double top) { _picture->updateLayout(top); }, FADE_TIME, free, positionButtons())
+    tween([this](double top) { _picture->updateLayout(top); }, FADE_TIME, free, positionButtonsAndGetTop())
         .then(&StartScreen::updateLayout);
 }
 
@@ -208,11 +208,11 @@ void StartScreen::createButtons()
 {
     AssetsManager& assets = AssetsManager::current();
     _startButton = addChild(Button::createButton(
-        assets.getTexture("startGameButton"), [this] { onGuest(); }, "",
+        assets.getTexture("startGameButton"), [this] { onGuestButton(); }, "",
         LayoutManager::askStyle("StartScreen.startGameButton.label")));
     _startButton->name = "startGameButton";
     _facebookButton = addChild(Button::createButton(
-        assets.getTexture("facebookButton"), [this] { onFacebook(); }, "",
+        assets.getTexture("facebookButton"), [this] { onFacebookButton(); }, "",
         LayoutManager::askStyle("StartScreen.facebookButton.label")));
     assets.addFBLogo(*_facebookButton, {77, 77}, {32, 27});
     if (Context::isRegisteredGuest()) { // shows the reward for signing in
@@ -224,8 +224,9 @@ void StartScreen::createButtons()
     if (!DeviceSignIn::current().isSupported() || DisplayUtil::getPlatform() != DisplayUtil::IOS_SYSTEM)
         return;
     const Rect size = LayoutManager::askRectangle("StartScreen.appleButton");
-    _appleButton = addChild(Button::createButton(
-        Texture::ofColor(static_cast<int>(size.width), static_cast<int>(size.height), 0, 0), [this] { onApple(); }));
+    _appleButton = addChild(
+        Button::createButton(Texture::ofColor(static_cast<int>(size.width), static_cast<int>(size.height), 0, 0),
+                             [this] { onAppleButton(); }));
     assets.addAppleButton(*_appleButton, {size.width, size.height}, {});
 }
 
@@ -248,20 +249,20 @@ void StartScreen::readServerFlags()
             *flag = ObjectUtil::toBoolean(flags[group][platform]);
 }
 
-void StartScreen::onGuest()
+void StartScreen::onGuestButton()
 {
     if (UserModel::current().maxCompletedLevel() == 0)
         FunnelController::funnel(FunnelController::FUNNEL_CONTINUED_AS_GUEST);
     setCurrentScreen();
 }
 
-void StartScreen::onFacebook()
+void StartScreen::onFacebookButton()
 {
     FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_CLICK);
     CallsMap::current().loginUser();
 }
 
-void StartScreen::onApple()
+void StartScreen::onAppleButton()
 {
     enableButtons(false);
     AppleSignInManager::current().loginUserApple();
@@ -271,7 +272,7 @@ void StartScreen::onApple()
 void StartScreen::onAppleSuccess()
 {
     if (Application::current().isActive())
-        onGuest();
+        onGuestButton();
     else
         later(0.1, &StartScreen::onAppleSuccess);
 }
@@ -307,14 +308,15 @@ void StartScreen::updateLayout()
     if (!_picture)
         return;
     AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
-    AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // the bar's picture includes a shadow below the bar
+    AlignUtil::centerMiddle(_progress, _percentageText.get(),
+                            {0, -7}); // the bar's picture includes a shadow below the bar
     if (_settingsBar)
         _settingsBar->placeInCorner();
-    _picture->updateLayout(positionButtons());
+    _picture->updateLayout(positionButtonsAndGetTop());
 }
 
 /// Stacks the buttons from below: Apple, guest, social network. Returns the y coordinate of their upper end.
-double StartScreen::positionButtons()
+double StartScreen::positionButtonsAndGetTop()
 {
     std::vector<Button*> buttons;
     double height = 0;
@@ -355,7 +357,7 @@ void StartScreen::setCurrentScreen()
     const ProfileModel& profile = ProfileModel::current();
     const int completed = user.maxCompletedLevel(), world = user.maxMap();
     if (completed == 0 && !user.hasChosenLocale())
-        return chooseLocale();
+        return openLocalesPanel();
     if (completed == 0)
         return openStory(world, true);
     const int lastWorld = levels.getMap(completed);
@@ -371,7 +373,7 @@ void StartScreen::setCurrentScreen()
 
 /// Lets a new player choose the language before the story begins. Afterwards the next screen is chosen again, because
 /// the server may have sent the player's progress by then.
-void StartScreen::chooseLocale()
+void StartScreen::openLocalesPanel()
 {
     const auto leadOn = [this] {
         _isLeaving = false;

@@ -32,7 +32,7 @@ private:
     bool _showStartButton = true, _showFacebookButton = true, _showAppleButton = false;
     Ref<StartPicture> _picture;
     Ref<LinearProgress> _progress;
-    Ref<TextField> _percentage;
+    Ref<TextField> _percentageText;
     Timer _dotsTimer; // animates dots behind the percentage
     Ref<Button> _startButton, _facebookButton, _appleButton;
     Ref<SettingsBar> _settingsBar;
@@ -43,22 +43,22 @@ private:
     void createButtons();
     void readServerFlags();
     void updateButtons();
-    void moveKelUp();
+    void fitPictureAboveButtons();
     void onPlayerLoaded();
     void updateLabels();
     void updateLayout();
-    double positionButtons();
+    double positionButtonsAndGetTop();
     double buttonScale() const;
 
-    void onGuest();
-    void onFacebook();
-    void onApple();
+    void onGuestButton();
+    void onFacebookButton();
+    void onAppleButton();
     void onAppleSuccess();
     void onAppleFail();
     void enableButtons(bool areEnabled);
     void onLogout();
 
-    void chooseLocale();
+    void openLocalesPanel();
     void openStory(int world, bool leadsToLevel);
     /// Opens the map of a world; 0 stands for the world of the next level.
     void toMapScreen(int world = 0);

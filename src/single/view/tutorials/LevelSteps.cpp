@@ -32,14 +32,14 @@ using Tiles = std::vector<Tile*>;
 using Side = TutorialStep::Side;
 
 /// Null if the player has left the level.
-GameScreen* screen()
+GameScreen* gameScreen()
 {
     return ScreensManager::currentAs<GameScreen>();
 }
 /// Null if there is no board, or if the tasks of the level are done.
 BoardTutorials* board()
 {
-    const GameScreen* level = screen();
+    const GameScreen* level = gameScreen();
     return level && level->board() && !GameModel::current().checkTaskDone() ? &level->board()->tutorials() : nullptr;
 }
 
@@ -47,14 +47,14 @@ BoardTutorials* board()
 /// highlight something that can't be tapped, and the player could not close what covers it.
 bool canTapTiles()
 {
-    return board() && PopUpManager::current().panelsNo() == 0 && !screen()->isPaused() &&
-           !screen()->board()->helpers().helperInProgress();
+    return board() && PopUpManager::current().panelsNo() == 0 && !gameScreen()->isPaused() &&
+           !gameScreen()->board()->helpers().helperInProgress();
 }
 
 /// The player has activated the bomb, and the next tap on a tile will throw it.
 bool isBombActive()
 {
-    return canTapTiles() && screen()->board()->helpers().isBombArmed();
+    return canTapTiles() && gameScreen()->board()->helpers().isBombArmed();
 }
 
 /// The player can match tiles and use boosters.
@@ -67,7 +67,7 @@ Bubbles toHighlights(const std::vector<Rect>& tiles)
 {
     Bubbles bubbles;
     for (const Rect& place : tiles)
-        bubbles.push_back({.type = BubbleVO::Type::TILE, .bounds = place, .target = &screen()->playground()});
+        bubbles.push_back({.type = BubbleVO::Type::TILE, .bounds = place, .target = &gameScreen()->playground()});
     return bubbles;
 }
 
@@ -117,8 +117,8 @@ void allowAllTiles(TutorialVO& step)
 {
     if (board())
         step.touchBubbles = {{.type = BubbleVO::Type::RECT,
-                              .bounds = screen()->playground().bounds(Context::stage()),
-                              .target = &screen()->playground()}};
+                              .bounds = gameScreen()->playground().bounds(Context::stage()),
+                              .target = &gameScreen()->playground()}};
 }
 
 /// The player may also match a different pair than the highlighted one.
@@ -139,19 +139,19 @@ void highlightBoard(TutorialVO& step)
 {
     if (!board())
         return;
-    screen()->getGame()->stopScale();
+    gameScreen()->getGame()->stopScale();
     Tiles tiles;
-    for (const Ref<Tile>& tile : screen()->board()->allTiles())
+    for (const Ref<Tile>& tile : gameScreen()->board()->allTiles())
         tiles.push_back(tile.get());
     TutorialStep::highlight(step, highlightsAround(tiles));
 }
 
-void preparePlayingOn(TutorialVO& step)
+void highlightBoardAndPauseButton(TutorialVO& step)
 {
     highlightBoard(step);
     allowAllTiles(step);
     // the pause button is highlighted, too
-    if (DisplayObject* pause = board() ? screen()->pauseButton() : nullptr)
+    if (DisplayObject* pause = board() ? gameScreen()->pauseButton() : nullptr)
         step.touchBubbles.insert(step.touchBubbles.begin(), BubbleVO::aroundObject(*pause, {}, 0));
 }
 
@@ -166,7 +166,7 @@ void prepareShuffleMessage(TutorialVO& step)
 void highlightFreeTiles(TutorialVO& step)
 {
     Tiles free;
-    for (const Ref<Tile>& tile : board() ? screen()->board()->allTiles() : std::vector<Ref<Tile>>())
+    for (const Ref<Tile>& tile : board() ? gameScreen()->board()->allTiles() : std::vector<Ref<Tile>>())
         if (tile->selectable())
             free.push_back(tile.get());
     TutorialStep::highlight(step, highlightsAround(free));
@@ -177,7 +177,7 @@ void highlightHighestPiles(TutorialVO& step)
 {
     if (!board())
         return;
-    const std::vector<TileGrid::Tiles> piles = screen()->board()->boardUtils().grid().piles();
+    const std::vector<TileGrid::Tiles> piles = gameScreen()->board()->boardUtils().grid().piles();
     size_t highest = 2;
     for (const TileGrid::Tiles& pile : piles)
         highest = std::max(highest, pile.size());
@@ -216,13 +216,13 @@ TutorialStep specialTilesStep(const char* id, std::string_view kind, const char*
 {
     return {.id = id,
             .isDue = [kind] { return canRemove(specialTiles(kind)); },
-            .shownReport = shown,
+            .shownFunnelStep = shown,
             .prepare = [kind](TutorialVO& step) { highlightSpecialTiles(step, kind); }};
 }
 
 bool hasNoPair()
 {
-    return canPlay() && !screen()->board()->boardUtils().hasNextMatch();
+    return canPlay() && !gameScreen()->board()->boardUtils().hasNextMatch();
 }
 
 /// Explains why a tile is blocked (part 1) and which tiles are free (part 2). Tiles that the message is not about are
@@ -233,7 +233,7 @@ std::function<void(TutorialVO&)> prepareBlockedTiles(int part)
         if (!board())
             return;
         if (part == 1)
-            screen()->pauseHelperHint();
+            gameScreen()->pauseHelperHint();
         step.disablerAlpha = 0.75;
         TutorialStep::highlight(step, toHighlights(board()->getTutorialBubblesForUnselectableTiles(part)));
         step.panel.x = step.panel.y = 10;
@@ -247,8 +247,8 @@ void reportTutorialClick(const char* click)
 
 void restoreHints()
 {
-    if (screen())
-        screen()->restoreHelperHint();
+    if (gameScreen())
+        gameScreen()->restoreHelperHint();
 }
 
 void finishFirstBlockedTilesStep()
@@ -270,15 +270,15 @@ void finishSecondBlockedTilesStep()
 void highlightBooster(TutorialVO& step, const char* helper)
 {
     HelpersModel::current().makeZeroCost(helper);
-    if (screen())
-        TutorialStep::highlight(step, {screen()->getHelperAsTutorialBubble(helper)});
+    if (gameScreen())
+        TutorialStep::highlight(step, {gameScreen()->getHelperAsTutorialBubble(helper)});
 }
 
 void prepareBooster(TutorialVO& step, const char* helper)
 {
     constexpr double ROOM_FOR_ARROW = 150;
-    if (screen())
-        screen()->enableHelperTooltips(false);
+    if (gameScreen())
+        gameScreen()->enableHelperTooltips(false);
     highlightBooster(step, helper);
     if (step.bubbles.empty())
         return;
@@ -287,11 +287,11 @@ void prepareBooster(TutorialVO& step, const char* helper)
     step.panel.offsets = isWide ? Point{ROOM_FOR_ARROW, 0} : Point{0, ROOM_FOR_ARROW};
 }
 
-void finishBooster()
+void finishBoosterStep()
 {
     constexpr double PAUSE = 2;
-    if (screen())
-        screen()->enableHelperTooltips(true, PAUSE);
+    if (gameScreen())
+        gameScreen()->enableHelperTooltips(true, PAUSE);
     HelpersModel::current().restoreAllCosts();
 }
 
@@ -320,7 +320,7 @@ std::function<bool()> canUseBooster(const char* helper)
 {
     return [helper] {
         return canPlay() && HelperAvailability::isUseful(helper) &&
-               !screen()->getHelperAsTutorialBubble(helper).bounds.isEmpty();
+               !gameScreen()->getHelperAsTutorialBubble(helper).bounds.isEmpty();
     };
 }
 
@@ -329,11 +329,11 @@ TutorialStep boosterStep(const char* id, const char* helper, const char* shown, 
     return {.id = id,
             .isDue = canUseBooster(helper),
             .helper = helper,
-            .shownReport = shown,
-            .closedReport = closed,
+            .shownFunnelStep = shown,
+            .closedFunnelStep = closed,
             .prepare = [helper](TutorialVO& step) { prepareBooster(step, helper); },
             .onRead = [helper] { giveBoosters(helper); },
-            .onEnd = finishBooster};
+            .onEnd = finishBoosterStep};
 }
 
 /// The player owns the booster from this step on.
@@ -344,7 +344,7 @@ TutorialStep withGift(TutorialStep step)
 }
 
 /// A tap anywhere closes the step, because the player does not need the booster and may just have found a match.
-TutorialStep asOffer(TutorialStep step)
+TutorialStep asOptional(TutorialStep step)
 {
     step.isOptional = true;
     return step;
@@ -357,7 +357,7 @@ void highlightUsableBoosters(TutorialVO& step)
     for (const char* helper :
          {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE, HelpersModel::UNDO})
         if (HelperAvailability::state(helper) == HelperAvailability::State::AVAILABLE && canUseBooster(helper)())
-            boosters.push_back(screen()->getHelperAsTutorialBubble(helper));
+            boosters.push_back(gameScreen()->getHelperAsTutorialBubble(helper));
     TutorialStep::highlight(step, boosters);
 }
 
@@ -367,7 +367,7 @@ void prepareClock(TutorialVO& step)
     if (!step.bubbles.empty()) {
         const Rect clock = step.bubbles.front().bounds; // at the upper edge of the screen
         step.arrows = {{.position = {clock.center().x, clock.bottom()}, .rotation = std::numbers::pi}};
-        step.bubbles.push_back(screen()->getTutorialBubblesForTimeLeft()); // the booster adds to this time
+        step.bubbles.push_back(gameScreen()->getTutorialBubblesForTimeLeft()); // the booster adds to this time
     }
     if (const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK))
         step.textParams = {std::to_string(clock->extraTime())};
@@ -382,7 +382,7 @@ void prepareBomb(TutorialVO& step)
 /// The tile that the bomb has hit. Null if the bomb was not thrown or if the tile has been removed.
 Tile* bombTile()
 {
-    Tile* tile = board() ? screen()->board()->helpers().currentTile() : nullptr;
+    Tile* tile = board() ? gameScreen()->board()->helpers().currentTile() : nullptr;
     return tile && !tile->removed() && tile->helper() == ITile::INCIDENTAL_BOMB ? tile : nullptr;
 }
 
@@ -402,15 +402,15 @@ bool hasTimeLimit()
 void highlightTime(TutorialVO& step)
 {
     if (hasTimeLimit())
-        TutorialStep::highlight(step, {screen()->getTutorialBubblesForTimeLeft()});
+        TutorialStep::highlight(step, {gameScreen()->getTutorialBubblesForTimeLeft()});
     step.touchBubbles.clear();
 }
 
 std::function<void(TutorialVO&)> highlightTask(const char* type)
 {
     return [type](TutorialVO& step) {
-        if (screen())
-            TutorialStep::highlight(step, {screen()->getTaskAsTutorialBubble(type)});
+        if (gameScreen())
+            TutorialStep::highlight(step, {gameScreen()->getTaskAsTutorialBubble(type)});
     };
 }
 
@@ -432,14 +432,14 @@ void highlightGems(TutorialVO& step)
 {
     if (!board())
         return;
-    const TileGrid& grid = screen()->board()->boardUtils().grid();
+    const TileGrid& grid = gameScreen()->board()->boardUtils().grid();
     Tiles seen, free;
-    for (const Ref<Tile>& tile : screen()->board()->allTiles())
+    for (const Ref<Tile>& tile : gameScreen()->board()->allTiles())
         if (tile->hasGem() && !tile->removed() && grid.above(*tile).empty())
             seen.push_back(tile.get());
     for (const Tiles& group : board()->getTilesForTutorial(TaskVO::COLLECT_GEMS_TASK))
         free.insert(free.end(), group.begin(), group.end());
-    const BubbleVO counter = screen()->getTaskAsTutorialBubble(TaskVO::COLLECT_GEMS_TASK);
+    const BubbleVO counter = gameScreen()->getTaskAsTutorialBubble(TaskVO::COLLECT_GEMS_TASK);
     const auto places = [&counter](const Tiles& tiles) {
         Bubbles places = highlightsAround(tiles);
         places.push_back(counter);
@@ -451,7 +451,7 @@ void highlightGems(TutorialVO& step)
 
 void highlightFlower(TutorialVO& step)
 {
-    if (!screen() || !TutorialStep::highlight(step, {screen()->getFlowerAsTutorialBubble()}))
+    if (!gameScreen() || !TutorialStep::highlight(step, {gameScreen()->getFlowerAsTutorialBubble()}))
         return;
     const Rect& flower = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::BELOW, {flower.center().x, flower.bottom() + 50});
@@ -464,50 +464,56 @@ bool isFirstFlowersLevel()
 
 bool hasFlower()
 {
-    return screen() && !screen()->getFlowerAsTutorialBubble().bounds.isEmpty();
+    return gameScreen() && !gameScreen()->getFlowerAsTutorialBubble().bounds.isEmpty();
 }
 
 using Funnel = FunnelController;
 using Helpers = HelpersModel;
 
-const TutorialStep::Registration rows{
+const TutorialStep::Registration levelSteps{
     // ---- first levels
-    {.id = "level1_1_match", .isDue = hasPair(""), .shownReport = Funnel::FUNNEL_TUTORIAL1_1, .prepare = prepareMatch},
-    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .delay = 0.3, .prepare = preparePlayingOn},
+    {.id = "level1_1_match",
+     .isDue = hasPair(""),
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL1_1,
+     .prepare = prepareMatch},
+    {.id = "level1_2_match",
+     .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
+     .delay = 0.3,
+     .prepare = highlightBoardAndPauseButton},
     {.id = "level1_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
-     .shownReport = Funnel::FUNNEL_TUTORIAL1_2,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL1_2,
      .prepare = prepareGoldenPair},
     {.id = "level8_1_goldenTiles",
      .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
-     .shownReport = Funnel::FUNNEL_TUTORIAL8_1,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL8_1,
      .prepare = highlightTask(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_2_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
-     .shownReport = Funnel::FUNNEL_TUTORIAL8_2,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL8_2,
      .prepare = prepareGoldenPair},
     {.id = "level3_1_helper",
      .isDue = hasNoPair,
      .leadsToPanel = true,
-     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
      .prepare = prepareShuffleMessage},
     {.id = "level3_2_helper",
      .isDue = [] { return PopUpManager::current().getPanel<NoPossibleMovesAlert>(); },
-     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
-     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
+     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
+     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
      .prepare = prepareShuffle,
-     .onEnd = finishBooster},
+     .onEnd = finishBoosterStep},
     {.id = "bad_tiles_click1",
-     .isDue = [] { return canPlay() && board()->hasUnexplainedTile(); },
+     .isDue = [] { return canPlay() && board()->hasUnexplainedBlockedTile(); },
      .isRepeatable = true,
-     .shownReport = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
      .prepare = prepareBlockedTiles(1),
      .onEnd = finishFirstBlockedTilesStep},
     {.id = "bad_tiles_click2",
      .isDue = canPlay,
      .isRepeatable = true,
      .replacesLast = true,
-     .shownReport = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
      .prepare = prepareBlockedTiles(2),
      .onEnd = finishSecondBlockedTilesStep},
     {.id = "idle_tutorial", .isDue = canUseBooster(Helpers::MAG_GLASS), .isRepeatable = true},
@@ -528,47 +534,47 @@ const TutorialStep::Registration rows{
     {.id = "level2_3_flowers", // shown after the level has been won
      .isDue = hasFlower,
      .isReached = isFirstFlowersLevel,
-     .shownReport = Funnel::FUNNEL_TUTORIAL_FLOWER,
-     .closedReport = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_FLOWER,
+     .closedFunnelStep = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
      .prepare = highlightFlower},
 
     // ---- time and tasks
     {.id = "level_passed_ready",
      .isDue = hasTimeLimit,
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
      .prepare = highlightTime},
     {.id = "level_passed_task",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isReached = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isReached = [] { return !hasWonGems(); },
-     .shownReport = Funnel::FUNNEL_TUTORIAL22_1,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL22_1,
      .prepare = highlightGems},
     {.id = "level22_2_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isRepeatable = true,
-     .shownReport = Funnel::FUNNEL_TUTORIAL22_2,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL22_2,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "poi_2_ready",
      .isDue = hasTimeLimit,
-     .shownReport = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
      .prepare = highlightTime},
     {.id = "poi_2_1_helper",
      .isDue = hasTimeLimit,
-     .shownReport = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
      .prepare = highlightTime},
     {.id = "poi_2_2_helper",
      .isDue = canUseBooster(Helpers::BOMB),
      .givenHelper = Helpers::BOMB,
-     .sameAs = "level_helper_bomb",
-     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
-     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .sameContentId = "level_helper_bomb",
+     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
      .prepare = prepareBomb,
      .onRead = [] { giveBoosters(Helpers::BOMB); },
-     .onEnd = finishBooster},
+     .onEnd = finishBoosterStep},
 
     // ---- boosters
     withGift(boosterStep("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
@@ -576,36 +582,36 @@ const TutorialStep::Registration rows{
     {.id = "level2_2_1_helper",
      .isDue = canUseBooster(Helpers::LAMP),
      .leadsToPanel = true,
-     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
      .prepare = highlightFreeTiles},
     withGift(boosterStep("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
                          Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
     withGift(boosterStep("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
                          Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY)),
-    asOffer(boosterStep("level_helper_shuffle", Helpers::SHUFFLE,
-                        Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
-                        Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
+    asOptional(boosterStep("level_helper_shuffle", Helpers::SHUFFLE,
+                           Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
+                           Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
     boosterStep("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
      .isDue = canPlay,
-     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
+     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
      .onRead = [] { giveBoosters(Helpers::UNLOCK_ALL_LOCKS); },
-     .onEnd = finishBooster},
+     .onEnd = finishBoosterStep},
     {.id = "level_clock_helper",
      .isDue = canUseBooster(Helpers::CLOCK),
      .helper = Helpers::CLOCK,
-     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
-     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
+     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
      .prepare = prepareClock,
-     .onEnd = finishBooster},
+     .onEnd = finishBoosterStep},
     {.id = "level_helper_bomb",
      .isDue = canUseBooster(Helpers::BOMB),
      .helper = Helpers::BOMB,
-     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
-     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
      .prepare = prepareBomb,
      .onRead = [] { giveBoosters(Helpers::BOMB); },
-     .onEnd = finishBooster},
+     .onEnd = finishBoosterStep},
     {.id = "level1_helper_bomb",
      .isDue = isBombActive,
      .delay = 0.6,

@@ -39,14 +39,14 @@ void enableDragging(bool isEnabled)
         sheet->enabled = isEnabled;
 }
 
-void releaseMap()
+void enableMapDragging()
 {
     enableDragging(true);
 }
 
 /// Moves the map at once so that the node is visible. Positions of highlights are calculated directly afterwards, so
 /// the camera must not be moving any more.
-void showNode(const IMapControl* node)
+void scrollToNode(const IMapControl* node)
 {
     // margins, since a house is surrounded by the items that it needs
     constexpr double SIDE = 200, TOP = 250, BOTTOM = 200;
@@ -87,7 +87,7 @@ void closePanels()
 }
 
 /// Closes all panels and cancels those that were about to open.
-void clearMap()
+void closeAndCancelPanels()
 {
     AutoPopController::current().clearPendingEvents();
     closePanels();
@@ -95,9 +95,9 @@ void clearMap()
         map->setTouchable(true);
 }
 
-void lockMapAt(const IMapControl* node)
+void disableDraggingAt(const IMapControl* node)
 {
-    showNode(node);
+    scrollToNode(node);
     enableDragging(false);
 }
 
@@ -119,7 +119,7 @@ void preparePath(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, GUIDE});
 }
 
-void finishPath()
+void unlockMap()
 {
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(true);
@@ -127,7 +127,7 @@ void finishPath()
 
 void highlightSecondLevel(TutorialVO& step)
 {
-    lockMapAt(nodeOf(2));
+    disableDraggingAt(nodeOf(2));
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
     if (level.empty() || !TutorialStep::highlight(step, {level.front()}))
         return;
@@ -156,7 +156,7 @@ void placeMessageBelow(TutorialVO& step, double distance)
 
 void prepareFirstHouse(TutorialVO& step)
 {
-    lockMapAt(nodeOf(Levels::FIRST_HOUSE));
+    disableDraggingAt(nodeOf(Levels::FIRST_HOUSE));
     highlightHouse(step, Levels::FIRST_HOUSE, false);
     placeMessageBelow(step, -30);
 }
@@ -164,7 +164,7 @@ void prepareFirstHouse(TutorialVO& step)
 std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 {
     return [levelNo](TutorialVO& step) {
-        lockMapAt(nodeOf(levelNo));
+        disableDraggingAt(nodeOf(levelNo));
         highlightHouse(step, levelNo, true);
         if (levelNo == Levels::FIRST_HOUSE)
             placeMessageBelow(step, -30);
@@ -174,14 +174,14 @@ std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 void prepareUnfinishedHouse(TutorialVO& step)
 {
     const int house = MapScreen::getLowestUnpassedPoi();
-    lockMapAt(nodeOf(house));
+    disableDraggingAt(nodeOf(house));
     highlightHouse(step, house, true);
 }
 
 void prepareGate(TutorialVO& step)
 {
     if (const Map* map = MapScreen::shownMap())
-        lockMapAt(map->lock(1));
+        disableDraggingAt(map->lock(1));
     TutorialStep::highlight(step, MapScreen::getGateAsTutorialBubble(1));
     placeMessageBelow(step, 15);
 }
@@ -293,81 +293,81 @@ bool isWorldWon(int map)
 
 using Funnel = FunnelController;
 
-const TutorialStep::Registration rows{
+const TutorialStep::Registration mapSteps{
     {.id = "level2_1_advance",
      .isDue = isMapShown,
      .isReached = [] { return wonLevelCount() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].integer(); },
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .onBegin = closePanels,
      .prepare = preparePath,
-     .onEnd = finishPath},
+     .onEnd = unlockMap},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
      .isReached = [] { return wonLevelCount() == 1; },
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .onBegin = closePanels,
      .prepare = highlightSecondLevel,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "poi1_meet",
      .isDue = isFirstHouseClosed,
      .isReached = hasNoKey,
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
-     .closedReport = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
+     .closedFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = prepareFirstHouse,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "poi1_advance",
      .isDue = isHouseUnfinished(Levels::FIRST_HOUSE),
      .isReached = isNextHouse(Levels::FIRST_HOUSE),
-     .shownReport = Funnel::FUNNEL_TUTORIAL_POI12,
-     .closedReport = "clickPOI1",
-     .onBegin = clearMap,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI12,
+     .closedFunnelStep = "clickPOI1",
+     .onBegin = closeAndCancelPanels,
      .prepare = prepareHouse(Levels::FIRST_HOUSE),
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "poi2_advance",
      .isDue = isHouseUnfinished(Levels::SECOND_HOUSE),
      .isReached = isNextHouse(Levels::SECOND_HOUSE),
-     .shownReport = Funnel::FUNNEL_TUTORIAL_POI2,
-     .closedReport = "clickPOI2",
-     .onBegin = clearMap,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI2,
+     .closedFunnelStep = "clickPOI2",
+     .onBegin = closeAndCancelPanels,
      .prepare = prepareHouse(Levels::SECOND_HOUSE),
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "gate1_meet",
      .isDue = isMapShown,
      .isReached = hasGateKeys(1),
-     .shownReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
-     .closedReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
+     .closedFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = prepareGate,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "gate2_meet",
      .isDue = isMapShown,
      .isReached = hasGateKeys(2),
-     .shownReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
-     .closedReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
+     .closedFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = prepareGate,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_HOUSE; }),
      .isRepeatable = true,
-     .onBegin = clearMap,
+     .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouse,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse(
          [](int house) { return house == Levels::THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
-     .onBegin = clearMap,
+     .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouse,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse(
          [](int house) { return house == Levels::THIRD_HOUSE && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
-     .onBegin = clearMap,
+     .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouse,
-     .onEnd = releaseMap},
+     .onEnd = enableMapDragging},
     {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
     {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = insertReleaseDate},
     {.id = "end_game_loop",
@@ -378,7 +378,7 @@ const TutorialStep::Registration rows{
 
 /// After each world, the player is congratulated and led to the next one. The last world only has the first of these
 /// steps.
-const TutorialStep::Registration worlds = [] {
+const TutorialStep::Registration worldSteps = [] {
     std::vector<TutorialStep> steps;
     for (int map = 1; map <= SetupMap::MAPS; ++map) {
         const std::string no = std::to_string(map);

@@ -32,7 +32,7 @@ bool highlightIn(TutorialVO& step, Places (P::*places)() const)
 }
 
 template <class P>
-bool isOpen()
+bool isPanelOpen()
 {
     return PopUpManager::current().getPanel<P>();
 }
@@ -110,7 +110,7 @@ void highlightLastKey(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - ROOM});
 }
 
-void highlightEndlessTime(TutorialVO& step)
+void highlightUnlimitedTime(TutorialVO& step)
 {
     if (!highlightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
         return;
@@ -168,7 +168,7 @@ bool isFirstChestChoice()
 }
 
 /// The house whose start panel is open; 0 for none.
-int openHouse()
+int openHouseNumber()
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
     return panel ? panel->poiLevelNo() : 0;
@@ -176,22 +176,22 @@ int openHouse()
 
 bool isFirstHouse()
 {
-    return openHouse() == LevelsModel::FIRST_HOUSE;
+    return openHouseNumber() == LevelsModel::FIRST_HOUSE;
 }
 
-bool isTimeFree()
+bool isUnlimitedTimeFree()
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
-    return panel && panel->isTimeFree();
+    return panel && panel->isUnlimitedTimeFree();
 }
 
 bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return openHouse() == LevelsModel::THIRD_HOUSE && std::ranges::count_if(houses, [&user](const LevelVO* each) {
-                                                          return !user.isLevelFinished(each->number);
-                                                      }) == 1;
+    return openHouseNumber() == LevelsModel::THIRD_HOUSE && std::ranges::count_if(houses, [&user](const LevelVO* each) {
+                                                                return !user.isLevelFinished(each->number);
+                                                            }) == 1;
 }
 
 bool areItemsMissing()
@@ -204,14 +204,14 @@ bool areItemsMissing()
 
 using Funnel = FunnelController;
 
-const TutorialStep::Registration rows{
+const TutorialStep::Registration panelSteps{
     {.id = "level2_2_play",
-     .isDue = isOpen<LevelStartPanel>,
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
+     .isDue = isPanelOpen<LevelStartPanel>,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
      .prepare = highlightPlayButton},
     {.id = "level_passed_start",
      .isDue = isMediumNext,
-     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
+     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
      .prepare = highlightMediumCard},
     {.id = "level_again_start_i",
      .isDue = isEarlierLevelRepeated,
@@ -222,39 +222,42 @@ const TutorialStep::Registration rows{
      .isRepeatable = true,
      .prepare = [](TutorialVO& step) { highlightIn(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
     {.id = "level2_4_prize",
-     .isDue = isOpen<ChestsPanel>,
+     .isDue = isPanelOpen<ChestsPanel>,
      .isReached = isFirstChestChoice,
-     .shownReport = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
-     .closedReport = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
+     .shownFunnelStep = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
+     .closedFunnelStep = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
      .prepare = highlightSecondChest},
     {.id = "level2_5_advance",
-     .isDue = isOpen<ChestsPanel>,
+     .isDue = isPanelOpen<ChestsPanel>,
      .isReached = isFirstChestChoice,
-     .closedReport = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
+     .closedFunnelStep = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
      .prepare = highlightClaimButton,
      .onRead = reportClaim},
     {.id = "poi1_start",
-     .isDue = isOpen<PoiStartPanel>,
+     .isDue = isPanelOpen<PoiStartPanel>,
      .isReached = isFirstHouse,
-     .shownReport = Funnel::FUNNEL_TUTORIAL_POI13,
+     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = highlightHousePlayButton},
-    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .isReached = isTimeFree, .prepare = highlightEndlessTime},
+    {.id = "poi2_start",
+     .isDue = isPanelOpen<PoiStartPanel>,
+     .isReached = isUnlimitedTimeFree,
+     .prepare = highlightUnlimitedTime},
     {.id = "poi3_start",
-     .isDue = isOpen<PoiStartPanel>,
+     .isDue = isPanelOpen<PoiStartPanel>,
      .isReached = isLastKeyMissing,
      .isRepeatable = true,
      .prepare = highlightLastKey},
     {.id = "pois_find_items",
-     .isDue = isOpen<PoiUnlockPanel>,
+     .isDue = isPanelOpen<PoiUnlockPanel>,
      .isReached = areItemsMissing,
      .isRepeatable = true,
      .prepare = [](TutorialVO& step) { highlightIn(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
     {.id = "fail_reset_training_progress",
-     .isDue = isOpen<NoPossibleMovesAlert>,
+     .isDue = isPanelOpen<NoPossibleMovesAlert>,
      .isRepeatable = true,
      .prepare = prepareGiveUpWarning},
     {.id = "exit_reset_training_progress",
-     .isDue = isOpen<ExitGameAlert>,
+     .isDue = isPanelOpen<ExitGameAlert>,
      .isRepeatable = true,
      .prepare = prepareExitWarning},
 };

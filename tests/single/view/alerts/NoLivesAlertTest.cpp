@@ -79,7 +79,7 @@ TEST_F(NoLivesAlertTest, lives_can_be_bought_for_coins_if_the_store_of_the_devic
     run->command("store off");
     run->play(6);
     run->loadPanelAssets();
-    GameRun::loseLives();
+    GameRun::limitLives();
     lives().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     run->play(1);
     EXPECT_TRUE(run->tap("addLivesButton"));

@@ -46,7 +46,7 @@ struct HelpersBarTest : GameTest {
         ASSERT_TRUE(player.openLevel(level));
         run->play(1);
     }
-    static HelpersBar& bar() { return *LevelPlayer::screen().helpersBar(); }
+    static HelpersBar& bar() { return *LevelPlayer::gameScreen().helpersBar(); }
     static Point positionOf(const char* helper) { return bar().getHelperAsTutorialBubble(helper).center(); }
     void tap(const char* helper) { player.tap(positionOf(helper)); }
     /// Returns the text of the visible tooltip, or "" if there is none.
@@ -202,7 +202,7 @@ TEST_F(HelpersBarTest, the_last_pair_is_shown_beside_the_board)
 {
     for (const int level : {15, 44, 298}) { // high boards that are close to the corner with the last pair
         startLevel("none", level);
-        for (const Rect& undoTileBounds : LevelPlayer::screen().undoTilesBounds())
+        for (const Rect& undoTileBounds : LevelPlayer::gameScreen().undoTilesBounds())
             for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
                 EXPECT_TRUE(intersect(tile->bounds(Context::stage()), undoTileBounds).isEmpty()) << level;
     }
@@ -429,8 +429,8 @@ TEST_F(HelpersBarTest, a_booster_without_a_visible_price_is_not_sold)
 {
     startLevel("none");
     const PriceMonitor witness;
-    LevelPlayer::screen().enableHelperTooltips(false);
-    LevelPlayer::screen().enableHelperTooltips(true, 2);
+    LevelPlayer::gameScreen().enableHelperTooltips(false);
+    LevelPlayer::gameScreen().enableHelperTooltips(true, 2);
     run->play(1);
     tap("shuffle");
     EXPECT_EQ(coins(), 500);

@@ -19,7 +19,7 @@ TEST_F(TasksBarTest, a_sound_plays_when_the_gems_of_the_golden_pair_reach_the_ba
     ASSERT_TRUE(player.openLevel(GOLD_LEVEL));
     ASSERT_TRUE(
         player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followSolution(); }));
-    const Ref<Container> counter = LevelPlayer::screen().taskCounter();
+    const Ref<Container> counter = LevelPlayer::gameScreen().taskCounter();
     int soundCount = 0;
     SoundsManager::current().onPlay = [&](const std::string& id, const SoundChannel&) {
         if (id != "collectFlower3")
@@ -42,7 +42,7 @@ TEST_F(TasksBarTest, gems_stay_below_the_loading_curtain_and_are_disposed_with_t
     ASSERT_TRUE(
         player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followSolution(); }));
     run->play(GEMS_DELAY);
-    const Ref<Container> counter = LevelPlayer::screen().taskCounter();
+    const Ref<Container> counter = LevelPlayer::gameScreen().taskCounter();
     ASSERT_GT(counter->childCount(), 0u);
     const Ref<DisplayObject> gem = counter->childAt(0);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});

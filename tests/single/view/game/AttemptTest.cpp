@@ -101,7 +101,7 @@ struct AttemptTest : GameTest, Owner {
 
     void useBooster(const char* name)
     {
-        player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(name).center());
+        player.tap(LevelPlayer::gameScreen().helpersBar()->getHelperAsTutorialBubble(name).center());
     }
     /// Restarts the game and checks that nothing was lost on the device or on the server.
     void expectSameAfterRestart()
@@ -362,10 +362,11 @@ TEST_F(AttemptTest, an_armed_bomb_shows_no_price)
     GameRun::command("ad none");
     AdMediationModel::current().init();
     const auto hasPrice = [] {
-        return std::ranges::any_of(LevelPlayer::screen().helpersBar()->children(), [](const Ref<DisplayObject>& view) {
-            const auto* booster = dynamic_cast<const HelperView*>(view.get());
-            return booster && booster->helper == HelpersModel::BOMB && booster->hasCost();
-        });
+        return std::ranges::any_of(LevelPlayer::gameScreen().helpersBar()->children(),
+                                   [](const Ref<DisplayObject>& view) {
+                                       const auto* booster = dynamic_cast<const HelperView*>(view.get());
+                                       return booster && booster->helper == HelpersModel::BOMB && booster->hasCost();
+                                   });
     };
     useBooster(HelpersModel::BOMB);
     run->play(2);
@@ -472,7 +473,7 @@ TEST_F(AttemptTest, every_booster_works_once_for_each_use)
 
 struct Pause {
     double secondsBefore; // seconds between the last tap and the pause
-    bool isCall;
+    bool isPhoneCall;
 };
 
 /// The player opens the settings or gets a phone call shortly after an action has ended on the board.
@@ -481,7 +482,7 @@ struct PauseTest : AttemptTest, testing::WithParamInterface<Pause> {
     void pause()
     {
         run->play(GetParam().secondsBefore);
-        if (GetParam().isCall) {
+        if (GetParam().isPhoneCall) {
             GameRun::command("leave");
             run->play(200);
             GameRun::command("return");
@@ -612,7 +613,7 @@ TEST_F(AttemptTest, the_clock_booster_works_while_a_bomb_is_armed)
         HelpersModel::current().awardHelper(booster, 1);
     HelpersModel::current().useHelper(HelpersModel::BOMB);
     run->play(1);
-    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
+    player.tap(LevelPlayer::gameScreen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
     run->play(2);
     EXPECT_GT(GameModel::current().timeLeft(), 100);
     EXPECT_TRUE(LevelPlayer::board()->helpers().isBombArmed());
@@ -626,7 +627,7 @@ TEST_F(AttemptTest, extra_time_counts_before_its_animation_has_ended)
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
     run->play(1); // until the button of the clock booster has appeared
     HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
-    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
+    player.tap(LevelPlayer::gameScreen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
     run->play(0.7);
     ASSERT_TRUE(player.playUntil( // taps are ignored while the booster starts
         [this] { return GameModel::current().tilesLeft() == 0 || !player.followSolution(); }, 2));
@@ -684,7 +685,7 @@ TEST_F(AttemptTest, the_numbers_on_the_board_add_up_to_the_score)
         [&points](const ScoreEvent::Score& score) { points += score.pos.empty() ? 0 : score.score; });
     std::vector<Ref<DisplayObject>> knownViews;
     player.onStep = [&](double) {
-        const Game* game = LevelPlayer::screen().getGame();
+        const Game* game = LevelPlayer::gameScreen().getGame();
         for (const Ref<DisplayObject>& view : game ? game->children() : std::vector<Ref<DisplayObject>>())
             if (const auto* text = dynamic_cast<const TextField*>(view.get());
                 text && std::ranges::find(knownViews, view) == knownViews.end()) {
@@ -703,7 +704,8 @@ TEST_F(AttemptTest, the_points_of_a_pair_appear_on_the_board)
     for (const char* pair : {"first", "second"}) {
         ASSERT_TRUE(player.followSolution());
         run->play(0.4);
-        EXPECT_TRUE(dynamic_cast<const TextField*>(LevelPlayer::screen().getGame()->children().back().get())) << pair;
+        EXPECT_TRUE(dynamic_cast<const TextField*>(LevelPlayer::gameScreen().getGame()->children().back().get()))
+            << pair;
         run->play(2);
     }
 }
@@ -716,7 +718,7 @@ TEST_F(AttemptTest, the_price_of_the_clock_rises_and_the_level_pauses_during_the
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
         run->play(0.9); // until the button of the clock booster has appeared
         const int before = coins(), seconds = GameModel::current().timeLeft();
-        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
+        player.tap(LevelPlayer::gameScreen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
         run->play(10);
         EXPECT_EQ(coins(), before);
         EXPECT_GE(GameModel::current().timeLeft(), seconds - 1);
@@ -743,7 +745,7 @@ TEST_F(AttemptTest, undo_subtracts_the_extra_time_of_restored_tiles)
     clocks[0]->setExtraTime();
     clocks[1]->setExtraTime();
     LevelPlayer::board()->time().undo(clocks);
-    EXPECT_EQ(GameModel::current().timeLeft(), seconds - 2 * TimeSystem::secondsOfTile());
+    EXPECT_EQ(GameModel::current().timeLeft(), seconds - 2 * TimeSystem::secondsPerTimeTile());
     EXPECT_EQ(progress(), before);
 }
 
@@ -780,7 +782,7 @@ TEST_F(AttemptTest, a_victory_counts_once_even_if_the_game_is_killed)
         ASSERT_TRUE(player.playUntil(
             [this] {
                 const GameModel& game = GameModel::current();
-                if (game.playing && LevelPlayer::screen().playground().isTouchable())
+                if (game.playing && LevelPlayer::gameScreen().playground().isTouchable())
                     player.followSolution();
                 return game.tilesLeft() == 0 || game.checkTaskDone(false);
             },

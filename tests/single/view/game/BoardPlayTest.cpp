@@ -23,7 +23,7 @@ struct BoardPlayTest : LevelViewTest, IGameScreen {
     Ref<Container> playgroundView = root->addChild(make<Container>());
     Ref<Board> board;
     std::vector<std::string> events; // names of the events that the board has sent, and of boosters that were used
-    std::string recommended;         // boosters that the game has recommended to the player
+    std::string recommendedBoosters; // boosters that the game has recommended to the player
 
     BoardPlayTest()
     {
@@ -38,7 +38,7 @@ struct BoardPlayTest : LevelViewTest, IGameScreen {
     }
 
     Container& playground() override { return *playgroundView; }
-    bool showHelperHint(const std::string& helper) override { return recommended += helper + " ", true; }
+    bool showHelperHint(const std::string& helper) override { return recommendedBoosters += helper + " ", true; }
     std::array<Rect, 2> undoTilesBounds() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
 
     /// Creates a board. `symbols` begins with the lowest layer. "gold" stands for a golden tile.
@@ -184,12 +184,12 @@ TEST_F(BoardPlayTest, undo_is_recommended_if_another_match_would_have_been_bette
 {
     HelpersSystem::TUNING.change().flashesUndo = true;
     for (const size_t other : {4, 2}) { // matching tile 4 frees the tile below, matching tile 2 frees none
-        recommended.clear();
+        recommendedBoosters.clear();
         createBoard("0.0,4.0,8.0|0.0,4.0,12.0", {"12", "13", "53", "51", "54", "51"});
         tap(tile(3));
         tap(tile(other));
         play(0.3);
-        EXPECT_EQ(recommended, other == 4 ? "" : "undo ");
+        EXPECT_EQ(recommendedBoosters, other == 4 ? "" : "undo ");
     }
 }
 

@@ -29,8 +29,8 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     TestFolder folder;
     Application application{{.width = 768,
                              .height = 1366,
-                             .isHeld = true,
-                             .decodesOnDemand = true,
+                             .isClockHeld = true,
+                             .decodesPicturesOnDemand = true,
                              .packagedFolder = "build/content",
                              .privateFolder = folder.path()}};
     Ref<Container> root = make<Container>();
@@ -403,7 +403,7 @@ TEST_F(BoardTest, all_tiles_share_two_selection_clips)
 {
     const Ref<Tile> one = createTile(), two = createTile(), three = createTile();
     one->select();
-    const Ref<Clip> secondClip = clips->click(false);
+    const Ref<Clip> secondClip = clips->freeClickClip(false);
     two->select();
     EXPECT_TRUE(isShown(secondClip, *two));
     three->select();

@@ -26,7 +26,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
 
     const std::string name = GetParam();
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    int startCount = 0; // how often the board has started to use this booster
+    int boosterStartCount = 0; // how often the board has started to use this booster
     unsigned runCount = 0;
 
     void SetUp() override { startGame(); }
@@ -51,7 +51,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
             ++poi;
         return LevelsModel::current().getPoiLevels(poi, 1)->number;
     }
-    void onBegins(const HelperEvent& event) { startCount += event.helper == name; }
+    void onBegins(const HelperEvent& event) { boosterStartCount += event.helper == name; }
 
     static HelpersModel& boosters() { return HelpersModel::current(); }
     int stock() const { return boosters().getAmount(name); }
@@ -70,7 +70,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
 
     void tap(const std::string& booster)
     {
-        player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(booster).center());
+        player.tap(LevelPlayer::gameScreen().helpersBar()->getHelperAsTutorialBubble(booster).center());
     }
     /// Removes a pair, or uses a bomb that waits for the choice of a tile.
     bool makeMove()
@@ -100,7 +100,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
                 if (PopUpManager::current().getPanel<BuyHelperAlert>()) {
                     run->play(1);
                     run->tap("helperButton");
-                } else if (GameModel::current().playing && LevelPlayer::screen().playground().isTouchable())
+                } else if (GameModel::current().playing && LevelPlayer::gameScreen().playground().isTouchable())
                     makeMove();
                 return GameRun::screenName() != ScreensMap::GAME_SCREEN;
             },
@@ -159,7 +159,7 @@ TEST_P(BoostersTest, a_booster_that_was_paid_for_is_used_or_stays_in_the_stock)
                 if (otherBooster != name)
                     boosters().addHelpers(otherBooster, 1);
             payment.pay();
-            startCount = 0;
+            boosterStartCount = 0;
             const int before = stock();
             ASSERT_TRUE(player.openLevel(moment.level));
             moment.prepare();
@@ -179,7 +179,7 @@ TEST_P(BoostersTest, a_booster_that_was_paid_for_is_used_or_stays_in_the_stock)
                 const int coinsWon = isWon ? victoryCoins(moment.level, stars) : 0;
                 EXPECT_EQ(coins(), MANY_COINS - purchases * boosters().getHelper(name)->realCost + coinsWon);
             }
-            EXPECT_EQ(stock() + startCount, before + purchases);
+            EXPECT_EQ(stock() + boosterStartCount, before + purchases);
             run->play(2);
         }
         ++combination;

@@ -31,7 +31,7 @@ struct LevelReportsTest : GameTest {
     void useLamp()
     {
         HelpersModel::current().addHelpers(HelpersModel::LAMP, 1);
-        player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(HelpersModel::LAMP).center());
+        player.tap(LevelPlayer::gameScreen().helpersBar()->getHelperAsTutorialBubble(HelpersModel::LAMP).center());
         run->play(1);
     }
 };
@@ -41,7 +41,7 @@ TEST_F(LevelReportsTest, the_report_of_an_attempt_contains_the_items_that_the_zo
     const StoredReports reports;
     const auto startLevel = [&](int level) {
         EXPECT_TRUE(player.openLevel(level));
-        return reports.last("attempts")["additional_data"];
+        return reports.latestReport("attempts")["additional_data"];
     };
     int levelWithItem = 1; // number of a level with an item that a house needs
     while (!startLevel(levelWithItem)["has_needed_item"] && levelWithItem < 20)
@@ -73,8 +73,8 @@ TEST_F(LevelReportsTest, a_booster_is_reported_with_the_stage_on_which_it_was_us
         120));
     run->play(4);
     useLamp();
-    EXPECT_EQ(reports.last("helper")["helper_id"], "lamp0");
-    EXPECT_EQ(reports.last("helper")["level_id"].integer(), secondStage);
+    EXPECT_EQ(reports.latestReport("helper")["helper_id"], "lamp0");
+    EXPECT_EQ(reports.latestReport("helper")["level_id"].integer(), secondStage);
 }
 
 TEST_F(LevelReportsTest, a_free_shuffle_for_the_last_pile_of_tiles_is_reported)
@@ -93,7 +93,7 @@ TEST_F(LevelReportsTest, a_free_shuffle_for_the_last_pile_of_tiles_is_reported)
             otherTiles.push_back(tile.get());
     board.destroyPair(otherTiles);
     run->play(8);
-    EXPECT_EQ(reports.last("helper")["helper_id"], "Free_Stuck_Reshuffle");
+    EXPECT_EQ(reports.latestReport("helper")["helper_id"], "Free_Stuck_Reshuffle");
     EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::SHUFFLE), 0);
     EXPECT_EQ(grid.getSelectableTiles().size(), 2u) << "the tiles are no longer above each other";
 }
@@ -138,7 +138,7 @@ TEST_F(LevelReportsTest, developers_can_win_lose_and_inspect_a_level)
     SetupMap::DEBUG = true;
     ASSERT_TRUE(player.openLevel(41));
     run->application.send(KeyEvent::KEY_DOWN, {.code = 'd', .isCommand = true});
-    const std::string state = LevelPlayer::screen().getGame()->traceInfo();
+    const std::string state = LevelPlayer::gameScreen().getGame()->traceInfo();
     for (const char* part :
          {"*****Board*****", "-ending system", "-helpers system", "-time system", "-prediction system"})
         EXPECT_NE(state.find(part), std::string::npos) << part;
@@ -157,7 +157,7 @@ TEST_F(LevelReportsTest, a_pause_shows_the_difficulty_to_developers_and_hides_th
     RigTables::SHOW_RIG_INFO = true;
     ASSERT_TRUE(player.openLevel(41));
     const auto isInfoShown = [] {
-        return dynamic_cast<const RigInformationBar*>(LevelPlayer::screen().children().back().get()) != nullptr;
+        return dynamic_cast<const RigInformationBar*>(LevelPlayer::gameScreen().children().back().get()) != nullptr;
     };
     ASSERT_TRUE(run->tap("settingsButton"));
     run->play(1);

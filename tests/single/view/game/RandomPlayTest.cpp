@@ -23,7 +23,7 @@ struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     static constexpr int ATTEMPTS = 25;
     static constexpr int FREE_LEVELS = 20; // after these levels, boosters cost coins or an ad
     static constexpr int FEW_COINS = 180;  // sometimes enough to buy something
-    const unsigned seed = GetParam() + static_cast<unsigned>(setting("KELMARA_SEED", 0));
+    const unsigned seed = GetParam() + static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0));
 
     void SetUp() override
     {
@@ -53,7 +53,7 @@ std::string describeState()
          {std::pair("started", game.gameStarted()),
           {"playing", game.playing},
           {"paused", GamePause::isOn()},
-          {"active", LevelPlayer::screen().isGameActive()},
+          {"active", LevelPlayer::gameScreen().isGameActive()},
           {"board", LevelPlayer::board() != nullptr},
           {"ended", LevelEndAnimations::current().isRunning()},
           {"film", AdMediationModel::current().adsShowing()},
@@ -79,7 +79,7 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
         if (level.mode == LevelVO::NORMAL || level.order == 1)
             (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
     run->loadPanelAssets();
-    for (int i = 0; i < setting("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
+    for (int i = 0; i < numberFromEnvironment("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
         const std::vector<int>& numbers = player.randomChance(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.randomBelow(static_cast<int>(numbers.size())))];
         addItems(level, player.randomBelow(3));

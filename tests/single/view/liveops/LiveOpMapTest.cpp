@@ -265,7 +265,7 @@ TEST_F(LiveOpMapTest, the_daily_gift_of_a_subscription_is_shown_immediately)
 {
     ASSERT_TRUE(openEventMap(ExampleEvents::FESTIVAL_ID, 2));
     LivesModel& lives = LivesModel::current();
-    GameRun::loseLives();
+    GameRun::limitLives();
     const int coins = UserModel::current().coins();
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     EXPECT_GT(lives.shownLives().usableLives(), 0);

@@ -19,7 +19,7 @@ TEST_F(DialogueTest, all_texts_of_guides_fit_into_the_speech_bubble)
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap(); }));
     const Ref<Dialogue> dialogue = make<Dialogue>(1, "LT", "", 0);
-    const Clip& paper = *dynamic_cast<Clip&>(*dialogue->childAt(0)).nested("paper");
+    const Clip& paper = *dynamic_cast<Clip&>(*dialogue->childAt(0)).nestedClip("paper");
     auto& text = dynamic_cast<TextField&>(*paper.childByName("txtDialogue"));
     size_t count = 0;
     for (const Value& locale : LoadController::current().gameData()["LOCALES"].items())

@@ -1089,7 +1089,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
         map.character().toControl(map.node(LEVEL - 2));
         map.sheet().scroll(AlignUtil::screenCenter() + offset - next.toGlobal({}));
         Context::dispatcher().send(MapEvent::MAP_CHARACTER,
-                                   {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
+                                   {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ONCE});
         double seconds = 0;
         for (; queue.isQueuePaused() && seconds < 5; seconds += 0.1)
             run->play(0.1);

@@ -62,14 +62,15 @@ TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
     std::vector<std::string> faults;
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
         Window::current().resize(width, height);
-        for (int next = 45; next + 20 < UserModel::releasedLevels(); next += setting("KELMARA_ROAD", 47)) {
+        for (int next = 45; next + 20 < UserModel::releasedLevels();
+             next += numberFromEnvironment("KELMARA_ROAD", 47)) {
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
             run->play(1);
             Map::memory.change() = {};
             UserModel::current().user()->levels.clear();
             Progress::winLevelsUpTo(next - 1);
             addFriends({next - 1, next});
-            MerchantExample::arrive(next, next % 3); // the merchant came some levels earlier
+            MerchantExample::startEvent(next, next % 3); // the merchant came some levels earlier
             MapMerchantModel::current().setIntroWasShown();
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(next)}});
@@ -91,7 +92,7 @@ TEST_F(MapOverlapsTest, the_arrow_to_a_new_world_is_not_covered)
 {
     for (const auto& [won, openedParcels] : {std::pair{100, 1}, {780, 0}}) {
         Progress::winLevelsUpTo(won);
-        MerchantExample::arrive(won, openedParcels);
+        MerchantExample::startEvent(won, openedParcels);
         MapMerchantModel::current().setIntroWasShown();
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                    {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(won + 1)}});
@@ -120,7 +121,7 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
         for (const Point end : {Point{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
             map.sheet().scroll(end * 1e5);
             const Rect freeArea =
-                map.matrixTo(&Context::stage()).boundsOf(OccupiedAreas::betweenBars(map.localBounds()));
+                map.matrixTo(&Context::stage()).boundsOf(OccupiedAreas::areaBetweenBars(map.localBounds()));
             const Point corner{end.x > 0 ? freeArea.x : freeArea.right(), end.y > 0 ? freeArea.y : freeArea.bottom()};
             constexpr double SHADOW = 17; // width of the shadows around buttons, which also take touches
             for (const double distance : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})

@@ -33,7 +33,7 @@ struct PurchasePanelTest : GameTest {
     }
     void open(const char* tab)
     {
-        PurchasePanel::offer(tab);
+        PurchasePanel::openStore(tab);
         run->play(2);
     }
     void goToMap()
@@ -104,7 +104,7 @@ TEST_F(PurchasePanelTest, packages_stay_on_the_screen_during_their_animation)
     for (const auto& [width, height] : {std::pair{540, 960}, {1560, 720}, {1024, 768}}) {
         Window::current().resize(width, height);
         for (const auto& [tab, buttonName] : {std::pair("coins", "buy1005"), {"lives", "buy5006"}}) {
-            PurchasePanel::offer(tab);
+            PurchasePanel::openStore(tab);
             run->play(0.1);
             double minX = AlignUtil::STAGE_WIDTH;
             for (int moment = 0; moment < 40; ++moment, run->play(0.05))
@@ -122,7 +122,7 @@ TEST_F(PurchasePanelTest, packages_cover_no_other_part_of_the_panel_during_their
     for (const auto& [width, height] : {std::pair{540, 960}, {1560, 720}, {1024, 768}}) {
         Window::current().resize(width, height);
         for (const char* part : {"txtTitle", "closeButton"}) {
-            PurchasePanel::offer("coins");
+            PurchasePanel::openStore("coins");
             run->play(0.1);
             std::vector<double> coveredAreas; // areas of this part that the first package covers
             for (int moment = 0; moment < 40; ++moment, run->play(0.05)) {
@@ -146,7 +146,7 @@ TEST_F(PurchasePanelTest, quick_taps_buy_nothing_in_a_panel_that_has_just_opened
     for (const auto& [tab, buttonName] :
          {std::pair("coins", "buy1001"), {"lives", "buy5002"}, {"coins", "specialButton"}}) {
         SCOPED_TRACE(buttonName);
-        PurchasePanel::offer(tab);
+        PurchasePanel::openStore(tab);
         for (int taps = 0; taps < 3; ++taps) {
             run->play(0.16); // the tap also takes 0.17 seconds
             run->tapImmediately(buttonName);
@@ -862,7 +862,8 @@ TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
 TEST_F(PurchasePanelTest, a_sale_keeps_its_decorations_and_a_defeat_still_counts_after_a_short_absence)
 {
     const Value sale = Value::record({{"sale", ProductsModel::SALE_GENERAL}});
-    server.setStartValues(Value::record({{"products", Value::record({{ProductsModel::COINS_PANEL_TYPE, sale}})}}));
+    server.changeStartResponses(
+        Value::record({{"products", Value::record({{ProductsModel::COINS_PANEL_TYPE, sale}})}}));
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     GameModel::current().endGame(GameModel::END_TIMEOUT);
     run->play(8);

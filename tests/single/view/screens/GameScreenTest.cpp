@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr double FRAME = 1.0 / 60;
+constexpr double FRAME_SECONDS = 1.0 / 60;
 
 struct GameScreenTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
@@ -72,8 +72,8 @@ TEST_F(GameScreenTest, the_next_board_of_a_house_is_hidden_until_its_gate_is_clo
     EXPECT_FALSE(isMarkerActive("marker2"));
     ASSERT_TRUE(player.playUntil([&] { return !player.followSolution() && !LevelPlayer::board(); }, 200));
     const auto isBoardVisible = [] { return LevelPlayer::board() && LevelPlayer::board()->isVisible(); };
-    for (double time = 0; time < 5 && !isBoardVisible(); time += FRAME)
-        run->play(FRAME);
+    for (double time = 0; time < 5 && !isBoardVisible(); time += FRAME_SECONDS)
+        run->play(FRAME_SECONDS);
     EXPECT_TRUE(isBoardVisible());
     EXPECT_TRUE(isGateClosed());
     EXPECT_TRUE(isMarkerActive("marker2"));
@@ -97,8 +97,8 @@ TEST_F(GameScreenTest, no_bar_is_visible_between_two_boards_of_a_house)
         ASSERT_TRUE(player.openLevel(30016));
         ASSERT_TRUE(player.playUntil([&] { return !player.followSolution() && !LevelPlayer::board(); }, 200));
         run->play(HIDE_TIME);
-        for (const Ref<DisplayObject>& bar : LevelPlayer::screen().children())
-            if (bar.get() != &LevelPlayer::screen().playground())
+        for (const Ref<DisplayObject>& bar : LevelPlayer::gameScreen().children())
+            if (bar.get() != &LevelPlayer::gameScreen().playground())
                 EXPECT_TRUE(intersect(bar->bounds(Context::stage()), AlignUtil::stageRect()).isEmpty())
                     << (AlignUtil::isLandscape() ? "wide " : "upright ") << bar->name;
     }
@@ -114,7 +114,7 @@ TEST_F(GameScreenTest, a_house_continues_if_the_player_leaves_the_game_between_t
     run->play(1);
     Application::current().activate();
     EXPECT_FALSE(GamePause::isOn()) << "there is no button to end a pause at this moment";
-    EXPECT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }, 100));
+    EXPECT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::gameScreen().isGameActive(); }, 100));
 }
 
 TEST_F(GameScreenTest, there_is_no_gap_above_the_bars_on_a_phone_with_a_notch)
@@ -176,7 +176,7 @@ TEST_F(GameScreenTest, a_lost_board_stays_visible_until_the_curtain_closes_but_w
     ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() != ScreensMap::GAME_SCREEN; }));
     EXPECT_FALSE(GameRun::isOnScreen("clockButton"));
     run->play(0.2); // the curtain closes in 0.3 seconds, and `playUntil` checks its condition every tenth of a second
-    EXPECT_GT(LevelPlayer::screen().getGame()->childCount(), 0u);
+    EXPECT_GT(LevelPlayer::gameScreen().getGame()->childCount(), 0u);
 }
 
 /// A tap on a tile below the button would buy time.
@@ -203,9 +203,9 @@ TEST_F(GameScreenTest, the_clock_button_of_a_house_covers_no_tile)
 TEST_F(GameScreenTest, the_highlighted_area_of_the_time_contains_all_parts_of_the_bar)
 {
     ASSERT_TRUE(player.openLevel(30004));
-    const Rect highlightedArea = LevelPlayer::screen().getTutorialBubblesForTimeLeft().bounds;
+    const Rect highlightedArea = LevelPlayer::gameScreen().getTutorialBubblesForTimeLeft().bounds;
     int partCount = 0;
-    for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
+    for (const Ref<DisplayObject>& view : LevelPlayer::gameScreen().children())
         if (const auto* bar = dynamic_cast<const TimeLeftBar*>(view.get()))
             for (const Ref<DisplayObject>& part : bar->children()) {
                 const Rect bounds = part->bounds(Context::stage()), highlighted = intersect(bounds, highlightedArea);
@@ -230,7 +230,7 @@ TEST_F(GameScreenTest, a_better_match_is_only_shown_to_players_who_can_undo)
             ASSERT_TRUE(player.openLevel(1));
             for (int pairs = 0; pairs < 4 && player.takePair(); ++pairs) {
                 run->play(0.3);
-                shownCount += TileClips::current().bestMatch()->parent() != nullptr;
+                shownCount += TileClips::current().bestMatchClip()->parent() != nullptr;
             }
         }
         EXPECT_EQ(shownCount > 0, hasUndo) << won << " levels won, " << shownCount << " times";

@@ -84,7 +84,7 @@ void BuyHelperAlert::createButtons(const LayoutParts& parts, const HelperVO& hel
         return;
     const LayoutParts withFilm(*this, "OutOfTimeAlert");
     adsButton = withFilm.button("adsButton", "ads4Button", texts.getLang("button_free"), [this] { onAdsClick(); });
-    adsButton->setPrice(Button::WATCH_AD);
+    adsButton->setPrice(Button::AD_PRICE);
     LayoutManager::apply(helperButton.get(), withFilm.key("adsHelperButton"));
     AlignUtil::centerMiddle(helperButton, useButton.get());
     onAdsReady();
@@ -146,7 +146,7 @@ void BuyHelperAlert::resumeOffer()
 
 // ---- the player's choice
 
-bool BuyHelperAlert::beginChoice()
+bool BuyHelperAlert::acceptChoice()
 {
     if (std::exchange(_hasChosen, true))
         return false;
@@ -156,7 +156,7 @@ bool BuyHelperAlert::beginChoice()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (beginChoice())
+    if (acceptChoice())
         useBooster();
 }
 
@@ -168,13 +168,13 @@ void BuyHelperAlert::useBooster()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (beginChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (acceptChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 
 void BuyHelperAlert::decline()
 {
-    if (!beginChoice())
+    if (!acceptChoice())
         return;
     close();
     GameModel::current().endGame(offer.ending);
@@ -182,7 +182,7 @@ void BuyHelperAlert::decline()
 
 void BuyHelperAlert::askToExit()
 {
-    if (beginChoice())
+    if (acceptChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
@@ -191,7 +191,7 @@ void BuyHelperAlert::askToExit()
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
-    if (beginChoice())
+    if (acceptChoice())
         dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
                          {.initObj = {.placement = offer.adPlacement, .onClosed = [own = Weak(this)] {
                                           if (own)

@@ -58,7 +58,7 @@ private:
     void countDown(int seconds);
     void playTick(int times);
     /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
-    bool beginChoice();
+    bool acceptChoice();
     void onUseClick();
     void onBuyClick();
     void useBooster();

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static const DataReaders::Tuning tuning{CometTail::initData};
+static const DataReaders::TuningReader tuning{CometTail::initData};
 
 namespace {
 
@@ -141,7 +141,7 @@ void CometTail::makeHit(DisplayObject& target, bool doThat)
 {
     removeTail(target);
     if (doThat)
-        spawn(target, STARS_HIT, MathUtil::randomIntFromRange(*STARS_HIT_RANGE));
+        createStars(target, STARS_HIT, MathUtil::randomIntFromRange(*STARS_HIT_RANGE));
 }
 
 void CometTail::clean()
@@ -160,11 +160,11 @@ void CometTail::onFrame(const FrameEvent& event)
         return !isThere;
     });
     std::erase_if(_tails, [](const Tail& tail) { return !tail.view; });
-    for (_pendingTicks = std::min(_pendingTicks + event.seconds * TICKS_PER_SECOND, MAX_TICKS_PER_FRAME);
-         _pendingTicks >= 1; --_pendingTicks)
+    for (_ticksWithoutStars = std::min(_ticksWithoutStars + event.seconds * TICKS_PER_SECOND, MAX_TICKS_PER_FRAME);
+         _ticksWithoutStars >= 1; --_ticksWithoutStars)
         for (const Tail& tail : _tails)
             if (MathUtil::flipCoin(tail.chance * remainingCapacity()))
-                spawn(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
+                createStars(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
 }
 
 double CometTail::remainingCapacity() const
@@ -172,7 +172,7 @@ double CometTail::remainingCapacity() const
     return std::min(1.0, 4 * (1 - static_cast<double>(_particles.size()) / MAX_STARS));
 }
 
-void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)
+void CometTail::createStars(DisplayObject& target, const Stars& stars, int quantity)
 {
     Container* parent = target.parent();
     if (!parent)

@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double FADE_TIME = 0.3, FADE_DELAY = 0.05; // a removed tile fades when its flight has ended; in seconds
-constexpr int FUNNEL_LEVELS = 3;                     // the animations of golden pairs are reported up to this level
+constexpr int LAST_REPORTED_LEVEL = 3;               // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
 double shakeOffset(double at)
@@ -109,10 +109,10 @@ void Tile::clearTutorialMarks()
 void Tile::errorShake(double delay, double duration, double distance)
 {
     constexpr int SWINGS = 4;
-    _shake.stop();
-    _shake = tween([this, distance](double at) { _view->setX(shakeOffset(at) * distance); }, SWINGS * duration, 0,
-                   SWINGS, Ease::linear)
-                 .after(delay);
+    _shakeTween.stop();
+    _shakeTween = tween([this, distance](double at) { _view->setX(shakeOffset(at) * distance); }, SWINGS * duration, 0,
+                        SWINGS, Ease::linear)
+                      .after(delay);
 }
 
 void Tile::playMatchAnimation(double duration)
@@ -173,7 +173,7 @@ void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 
 void Tile::playGoldenAnimation(int levelNo)
 {
-    if (levelNo <= FUNNEL_LEVELS)
+    if (levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_START, levelNo));
     if (_diamond && parent()) {

@@ -80,7 +80,7 @@ private:
     bool _isSelected = false;
     bool _isHinted = false, _wasHinted = false;
     bool _isRemoved = false;
-    Tween _shake;
+    Tween _shakeTween;
     Ref<Clip> _diamond;
     Lifetime _destroyedOwner;
     std::function<void()> _onDestroyed;

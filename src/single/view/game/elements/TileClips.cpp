@@ -7,7 +7,8 @@ TileClips::TileClips() = default;
 TileClips::~TileClips()
 {
     removeCallbacks();
-    for (const Ref<Clip>& clip : {_click[0], _click[1], _clickGold[0], _clickGold[1], _bestMatch})
+    for (const Ref<Clip>& clip :
+         {_clickClips[0], _clickClips[1], _goldenClickClips[0], _goldenClickClips[1], _bestMatchClip})
         clip->dispose();
 }
 
@@ -21,9 +22,9 @@ Ref<Clip> TileClips::createClip(const char* name)
     return clip;
 }
 
-const Ref<Clip>& TileClips::click(bool isGolden) const
+const Ref<Clip>& TileClips::freeClickClip(bool isGolden) const
 {
-    const Pair& clips = isGolden ? _clickGold : _click;
+    const Pair& clips = isGolden ? _goldenClickClips : _clickClips;
     return clips[0]->parent() ? clips[1] : clips[0];
 }
 
@@ -35,6 +36,6 @@ void TileClips::play(const Ref<Clip>& clip, Container& target)
 
 void TileClips::stop(Clip& clip)
 {
-    clip.stopAt(1);
+    clip.jumpAndStop(1);
     clip.removeFromParent();
 }

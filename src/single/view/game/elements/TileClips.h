@@ -13,8 +13,8 @@ public:
     ~TileClips() override;
 
     /// A clip that is not in use; if both are, the second one is taken from its tile.
-    const Ref<Clip>& click(bool isGolden) const;
-    const Ref<Clip>& bestMatch() const { return _bestMatch; }
+    const Ref<Clip>& freeClickClip(bool isGolden) const;
+    const Ref<Clip>& bestMatchClip() const { return _bestMatchClip; }
 
     /// Shows the clip on top of the target until the clip ends.
     static void play(const Ref<Clip>& clip, Container& target);
@@ -23,9 +23,9 @@ public:
 private:
     using Pair = std::array<Ref<Clip>, 2>;
 
-    const Pair _click{createClip("TileClick"), createClip("TileClick")};
-    const Pair _clickGold{createClip("TileClickGold"), createClip("TileClickGold")};
-    const Ref<Clip> _bestMatch = createClip("BestMatch");
+    const Pair _clickClips{createClip("TileClick"), createClip("TileClick")};
+    const Pair _goldenClickClips{createClip("TileClickGold"), createClip("TileClickGold")};
+    const Ref<Clip> _bestMatchClip = createClip("BestMatch");
 
     Ref<Clip> createClip(const char* name);
 };

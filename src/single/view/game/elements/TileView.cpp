@@ -7,18 +7,18 @@
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"
 
-static const DataReaders::Tuning tuning{
+static const DataReaders::TuningReader tuning{
     [](const Value& data) { TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number(); }};
 
 namespace {
 
 constexpr Color RED = 0xff0000, BLACK = 0;
 constexpr double TUTORIAL_COVER_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
-constexpr double LAMP_FADE = 0.2;
+constexpr double LAMP_FADE_TIME = 0.2;
 constexpr int HINT_LOOP_FRAME = 5; // the hint's clip is repeated from this frame on
 
 // A highlighted tile grows and shrinks around its center.
-constexpr double PULSE_SCALE = 0.03, PULSE_SECONDS = 0.5;
+constexpr double PULSE_GROWTH = 0.03, PULSE_SECONDS = 0.5;
 constexpr Point PULSE_SHIFT{2, 2};
 
 constexpr Point SELECTED_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
@@ -49,10 +49,10 @@ TileView::TileView()
 /// The shared clips must not be disposed with the tile.
 void TileView::dispose()
 {
-    if (isShowing(_click))
-        TileClips::stop(*_click);
-    if (TileClips::exists() && isShowing(TileClips::current().bestMatch()))
-        TileClips::stop(*TileClips::current().bestMatch());
+    if (isShowing(_clickClip))
+        TileClips::stop(*_clickClip);
+    if (TileClips::exists() && isShowing(TileClips::current().bestMatchClip()))
+        TileClips::stop(*TileClips::current().bestMatchClip());
     Container::dispose();
 }
 
@@ -65,7 +65,7 @@ Ref<Image> TileView::addPicture(Container& parent, const std::string& key, Point
 
 void TileView::show(const Appearance& look)
 {
-    if (look == _appearance || _clock)
+    if (look == _appearance || _clockClip)
         return;
     _appearance = look;
     _icons->removeChildren();
@@ -101,11 +101,11 @@ void TileView::showIcons()
 
 void TileView::showClock(bool isPlayed)
 {
-    if (_clock)
+    if (_clockClip)
         return;
-    _clock = _icons->addChild(AssetsManager::current().createClip("TimeTile", "GameAll"));
-    _clock->setLooping(false);
-    _clock->playFrom(isPlayed ? 1 : _clock->frameCount() - 1);
+    _clockClip = _icons->addChild(AssetsManager::current().createClip("TimeTile", "GameAll"));
+    _clockClip->setLooping(false);
+    _clockClip->playFrom(isPlayed ? 1 : _clockClip->frameCount() - 1);
     addPicture(*_icons, symbolKey("t"), {1, 1});
 }
 
@@ -119,12 +119,12 @@ void TileView::select(bool isSelected)
         resetPosition();
     _frame->setAlpha(std::max(_frame->alpha(), isSelected ? GLOW : 0.0));
     tween(*_frame, 0.2, {.alpha = isSelected ? 1.0 : 0.0});
-    if (isShowing(_click) == isSelected || !TileClips::exists())
+    if (isShowing(_clickClip) == isSelected || !TileClips::exists())
         return;
     if (!isSelected)
-        return TileClips::stop(*_click);
-    _click = TileClips::current().click(_appearance.task == ITile::Task::GOLD);
-    TileClips::play(_click, *this);
+        return TileClips::stop(*_clickClip);
+    _clickClip = TileClips::current().freeClickClip(_appearance.task == ITile::Task::GOLD);
+    TileClips::play(_clickClip, *this);
 }
 
 void TileView::highlight(bool isHinted)
@@ -133,7 +133,7 @@ void TileView::highlight(bool isHinted)
         return;
     if (!isHinted) {
         std::exchange(_hint, nullptr)->dispose();
-        _pulse.stop();
+        _pulseTween.stop();
         resetPosition();
         return;
     }
@@ -146,9 +146,9 @@ void TileView::highlight(bool isHinted)
     _hint->playFrom(1);
 
     setPosition(PULSE_SHIFT);
-    setScale(1 - PULSE_SCALE);
-    _pulse =
-        tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE_SCALE}, Ease::linear)
+    setScale(1 - PULSE_GROWTH);
+    _pulseTween =
+        tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE_GROWTH}, Ease::linear)
             .repeat(Tween::FOREVER)
             .returning();
 }
@@ -162,7 +162,7 @@ void TileView::resetPosition()
 /// The hint lies below the symbol, but above pictures that cover the whole tile.
 void TileView::positionHint()
 {
-    if (_appearance.task == ITile::Task::GOLD || _clock)
+    if (_appearance.task == ITile::Task::GOLD || _clockClip)
         addChild(_hint);
     else if (_appearance.task == ITile::Task::GEM)
         _icons->addChildAt(_hint, 1);
@@ -178,13 +178,13 @@ void TileView::repeatHint()
 void TileView::disable(bool isBlocked)
 {
     if (std::exchange(_isBlocked, isBlocked) != isBlocked)
-        updateDarkLayer(_isLampOn ? LAMP_FADE : 0);
+        updateDarkLayer(_isLampOn ? LAMP_FADE_TIME : 0);
 }
 
 void TileView::lamp(bool isOn)
 {
     if (std::exchange(_isLampOn, isOn) != isOn)
-        updateDarkLayer(LAMP_FADE);
+        updateDarkLayer(LAMP_FADE_TIME);
 }
 
 void TileView::updateDarkLayer(double seconds)
@@ -197,8 +197,8 @@ void TileView::updateDarkLayer(double seconds)
 
 void TileView::playBestMatch()
 {
-    if (TileClips::exists() && !isShowing(TileClips::current().bestMatch()))
-        TileClips::play(TileClips::current().bestMatch(), *this);
+    if (TileClips::exists() && !isShowing(TileClips::current().bestMatchClip()))
+        TileClips::play(TileClips::current().bestMatchClip(), *this);
 }
 
 void TileView::showRedHint(bool isShown)

@@ -56,9 +56,9 @@ private:
     bool _isLampOn = false;
     bool _isSelected = false;
 
-    Ref<Clip> _click; // one of the shared `TileClips`, which another tile may show by now
-    Ref<Clip> _hint, _clock;
-    Tween _pulse, _darkLayerFade, _tutorialCoverFade;
+    Ref<Clip> _clickClip; // one of the shared `TileClips`, which another tile may show by now
+    Ref<Clip> _hint, _clockClip;
+    Tween _pulseTween, _darkLayerFade, _tutorialCoverFade;
 
     Ref<Image> addPicture(Container& parent, const std::string& key, Point place = {});
     bool isShowing(const Ref<Clip>& clip) const { return clip && clip->parent() == this; }

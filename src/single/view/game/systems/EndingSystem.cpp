@@ -14,14 +14,14 @@ bool EndingSystem::checkGameEnding()
 {
     GameModel& game = GameModel::current();
     if (!game.isPOI())
-        return checkLevel();
+        return checkLevelEnd();
     if (!_board.allTiles().empty() && game.timeLeft() > 0)
         return false;
     game.performGameEnding();
     return true;
 }
 
-bool EndingSystem::checkLevel()
+bool EndingSystem::checkLevelEnd()
 {
     GameModel& game = GameModel::current();
     const bool isEmpty = _board.allTiles().empty(); // removed tiles may still be flying

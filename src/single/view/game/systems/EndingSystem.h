@@ -26,6 +26,6 @@ private:
     bool _isEndingInitiated = false;
     bool _hadFlowers = false;
 
-    bool checkLevel();
+    bool checkLevelEnd();
     bool shouldHaveFlowers() const;
 };

@@ -24,12 +24,12 @@
 #include <map>
 #include <sstream>
 
-static const DataReaders::Tuning tuning{HelpersSystem::readTuning};
+static const DataReaders::TuningReader tuning{HelpersSystem::readTuning};
 
 namespace {
 
 constexpr int CLOCK_TICKS = 3;
-constexpr double BOMB_TIME = 0.21; // seconds until a thrown bomb counts as used
+constexpr double BOMB_DELAY = 0.21; // seconds until a thrown bomb counts as used
 /// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
 constexpr double LAMP_OFF_DELAY = 1.2;
 
@@ -56,7 +56,7 @@ struct HelpersSystem::Effect {
     bool addsTime = false; // the booster also adds time to the level, which `TimeSystem` does
 };
 
-HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
+HelpersSystem::HelpersSystem(Board& board) : _board(board), _magnifyingGlass(board)
 {
     GameModel::current().helpersUsed = 0;
     if (BoardUtils::current().levelVO().order > 1 && board.screen().lampProgressNo() > 0)
@@ -85,7 +85,7 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     if (!isBomb && (!hasEffect || effect->second.addsTime))
         // no effect on the board; the booster is applied elsewhere
         reportStarted(event.helper);
-    if (_isInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileForBomb())))
+    if (_isHelperInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileForBomb())))
         return reportRefused(event.helper);
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
@@ -97,7 +97,7 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
         timer(100ms, &HelpersSystem::reportUsed, event.helper);
         return;
     }
-    _isInProgress = true;
+    _isHelperInProgress = true;
     ++GameModel::current().helpersUsed;
     later(TUNING->effectDelay + effect->second.extraDelay, &HelpersSystem::beginEffect, effect->second);
 }
@@ -110,14 +110,14 @@ void HelpersSystem::beginEffect(const Effect& effect)
 /// Called when a booster has been applied. From now on, taps and other boosters are possible again.
 void HelpersSystem::finish(const std::string& helper)
 {
-    _isInProgress = false;
+    _isHelperInProgress = false;
     reportUsed(helper);
 }
 
 /// Also called when the lamp goes out, which can happen while another booster is being applied.
 void HelpersSystem::reportUsed(const std::string& helper)
 {
-    if (!_isInProgress)
+    if (!_isHelperInProgress)
         GameModel::current().activeHelper = isBombArmed() ? "bomb" : "";
     _board.dispatcher().send(HelperEvent::HELPER_USED, {.helper = helper});
 }
@@ -146,7 +146,7 @@ void HelpersSystem::applyShuffle()
     reshuffle("shuffle", _mustBeDivided);
     if (_lampTimer.isPending())
         later(LAMP_OFF_DELAY - TUNING->effectDelay, [this] {
-            if (_isInProgress) // if there are few tiles, the shuffle may have ended already
+            if (_isHelperInProgress) // if there are few tiles, the shuffle may have ended already
                 _board.lamp(false);
         });
 }
@@ -203,7 +203,7 @@ void HelpersSystem::applyMagnifyingGlass()
         reportRefused(MagnifyingGlass::NAME);
     else {
         reportStarted(MagnifyingGlass::NAME);
-        _glass.use(TUNING->glassSteps);
+        _magnifyingGlass.addMatches(TUNING->magnifyingGlassMatches);
     }
     finish(MagnifyingGlass::NAME);
 }
@@ -245,14 +245,14 @@ void HelpersSystem::applyUndo()
 
 void HelpersSystem::onActivateBomb(Tile& tile)
 {
-    if (_isInProgress)
+    if (_isHelperInProgress)
         return;
     reportStarted("bomb");
     _currentTile = &tile;
     ++GameModel::current().helpersUsed;
-    _isInProgress = true;
+    _isHelperInProgress = true;
     useBomb();
-    later(BOMB_TIME, &HelpersSystem::finish, "bomb");
+    later(BOMB_DELAY, &HelpersSystem::finish, "bomb");
     disarmBomb();
     _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
@@ -283,7 +283,7 @@ void HelpersSystem::useBomb()
     playSound("useBombHelper");
     if (TutorialsModel::isBoosterBombStart) {
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_START);
-        later(BOMB_TIME, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
+        later(BOMB_DELAY, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
     }
     TutorialsModel::isBoosterBombStart = false;
 }
@@ -297,10 +297,10 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
         _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         _board.screen().helperActivateSound("bombIncidental");
         useBomb();
-        later(BOMB_TIME, &HelpersSystem::reportUsed, "bomb");
+        later(BOMB_DELAY, &HelpersSystem::reportUsed, "bomb");
     } else {
         _board.screen().helperActivateSound(MagnifyingGlass::NAME);
-        _glass.use(TUNING->incidentalGlassSteps);
+        _magnifyingGlass.addMatches(TUNING->incidentalGlassMatches);
         reportUsed(MagnifyingGlass::NAME);
     }
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
@@ -310,7 +310,7 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
 }
 
 /// In the first levels, boosters are free when no match is left.
-bool HelpersSystem::isFreeLevel() const
+bool HelpersSystem::areBoostersFree() const
 {
     const Value config = Context::config();
     if (_board.isPoi())
@@ -324,24 +324,24 @@ bool HelpersSystem::checkReshuffle()
     if (isBombArmed() && !utils.hasTileForBomb())
         returnBomb();
     const GameModel& game = GameModel::current();
-    if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isInProgress ||
+    if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isHelperInProgress ||
         isBombArmed() || utils.hasNextMatch())
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (_board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
-        _lastHelp = "tutorial";
+        _lastHelpTrace = "tutorial";
         return true;
     }
 
     const Value config = Context::config();
-    const bool isFree = isFreeLevel();
+    const bool isFree = areBoostersFree();
     const bool isGiven = _mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]);
     const bool isOfferedFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"];
     // A player who owns a shuffle is not asked to buy one.
     const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
     const bool isWithTime = !game.isInfinityTime() && !_mustBeDivided && (isGiven || isOfferedFree || !ownsShuffle);
     const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;
-    _lastHelp = isGiven ? "given" : "offered";
+    _lastHelpTrace = isGiven ? "given" : "offered";
     if (isGiven)
         HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
     else
@@ -354,7 +354,7 @@ bool HelpersSystem::checkReshuffle()
 void HelpersSystem::showTimeoutAlert()
 {
     const BoardUtils& utils = _board.boardUtils();
-    if (utils.getSelectablePairs().empty() && utils.grid().piles().size() > 1 && !isFreeLevel())
+    if (utils.getSelectablePairs().empty() && utils.grid().piles().size() > 1 && !areBoostersFree())
         _board.dispatcher().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.helper = "shuffle"}});
     else
         _board.dispatcher().send(OpenAlertEvent::OUT_OF_TIME_ALERT);
@@ -364,7 +364,7 @@ std::string HelpersSystem::traceInfo() const
 {
     std::ostringstream text;
     text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
-         << ", in progress: " << _isInProgress << "\nbomb armed: " << isBombArmed()
-         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastHelp << "\n";
+         << ", in progress: " << _isHelperInProgress << "\nbomb armed: " << isBombArmed()
+         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastHelpTrace << "\n";
     return text.str();
 }

@@ -16,17 +16,17 @@ struct HelperEvent;
 
 /// Settings of boosters, read from the game data.
 struct HelpersTuning {
-    double effectDelay = 0;                       // seconds between the tap on the button and the effect
-    int lampTime = 10;                            // seconds for which the lamp is lit
-    int glassSteps = 2, incidentalGlassSteps = 4; // how many matches a magnifying glass shows
-    bool flashesUndo = false;                     // the undo button flashes after a match that was not the best one
+    double effectDelay = 0;                                     // seconds between the tap on the button and the effect
+    int lampTime = 10;                                          // seconds for which the lamp is lit
+    int magnifyingGlassMatches = 2, incidentalGlassMatches = 4; // how many matches a magnifying glass shows
+    bool flashesUndo = false; // the undo button flashes after a match that was not the best one
 
     static void fields(auto&& field)
     {
         field("BOOSTER_EFFECT_DELAY", &HelpersTuning::effectDelay);
         field("HELPER_LAMP_TIME", &HelpersTuning::lampTime);
-        field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::glassSteps);
-        field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassSteps);
+        field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::magnifyingGlassMatches);
+        field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassMatches);
         field("UNDO_SHAKE", &HelpersTuning::flashesUndo);
     }
 };
@@ -42,7 +42,7 @@ public:
 
     /// An alert is open that offers the player a booster or more time.
     static bool isOfferOpen();
-    bool helperInProgress() const { return _isInProgress; }
+    bool helperInProgress() const { return _isHelperInProgress; }
     /// The player has activated the bomb and has to tap the tile that it will remove. The bomb stays active until then,
     /// or until no tile is left on which it can be used.
     bool isBombArmed() const;
@@ -72,10 +72,10 @@ private:
 
     Board& _board;
     HelperAvailability _availability;
-    MagnifyingGlass _glass;
-    bool _isInProgress = false;
-    bool _mustBeDivided = false; // the last tiles lie in one pile, which a shuffle has to spread
-    const char* _lastHelp = "";  // how the player was last helped; for `traceInfo`
+    MagnifyingGlass _magnifyingGlass;
+    bool _isHelperInProgress = false;
+    bool _mustBeDivided = false;     // the last tiles lie in one pile, which a shuffle has to spread
+    const char* _lastHelpTrace = ""; // how the player was last helped; for `traceInfo`
     Weak<Tile> _currentTile;
     DelayedCall _lampTimer;
 
@@ -104,5 +104,5 @@ private:
     void applyUndo();
     void useBomb();
 
-    bool isFreeLevel() const;
+    bool areBoostersFree() const;
 };

@@ -13,9 +13,9 @@ MagnifyingGlass::MagnifyingGlass(Board& board) : _board(board)
     listen(board.dispatcher(), BoardEvent::BOARD_STABLE, &MagnifyingGlass::onBoardStable);
 }
 
-void MagnifyingGlass::use(int steps)
+void MagnifyingGlass::addMatches(int steps)
 {
-    _stepsLeft += steps;
+    _matchesLeft += steps;
     _symbol.reset();
     showMatchingTiles();
     reportInUse();
@@ -25,11 +25,11 @@ void MagnifyingGlass::use(int steps)
 /// count.
 void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 {
-    if (_stepsLeft == 0)
+    if (_matchesLeft == 0)
         return;
     const bool isCounted = event.tiles.size() > 1 || static_cast<Tile*>(event.tiles.front())->isBombHelperHinted();
-    _stepsLeft = _board.boardUtils().isFinished() ? 0 : _stepsLeft - isCounted;
-    if (_stepsLeft == 0) {
+    _matchesLeft = _board.boardUtils().isFinished() ? 0 : _matchesLeft - isCounted;
+    if (_matchesLeft == 0) {
         _board.hideHint();
         reportInUse();
     } else if (isCounted) {
@@ -41,7 +41,7 @@ void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 /// A shuffle or an undo may have moved or covered the highlighted tiles.
 void MagnifyingGlass::onBoardStable()
 {
-    if (_stepsLeft > 0 && !_board.helpers().helperInProgress() && !areHintedTilesFree())
+    if (_matchesLeft > 0 && !_board.helpers().helperInProgress() && !areHintedTilesFree())
         showMatchingTiles();
 }
 
@@ -66,5 +66,5 @@ void MagnifyingGlass::showMatchingTiles()
 
 void MagnifyingGlass::reportInUse()
 {
-    _board.helpers().reportInUse(NAME, _stepsLeft > 0);
+    _board.helpers().reportInUse(NAME, _matchesLeft > 0);
 }

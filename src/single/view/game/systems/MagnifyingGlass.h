@@ -18,11 +18,11 @@ public:
     explicit MagnifyingGlass(Board& board);
 
     /// Highlights so many more matches.
-    void use(int steps);
+    void addMatches(int steps);
 
 private:
     Board& _board;
-    int _stepsLeft = 0;
+    int _matchesLeft = 0;
     std::optional<std::string> _symbol; // the symbol of the highlighted tiles
 
     void onMakePair(const GameEvent::Pair& event);

@@ -17,7 +17,7 @@ void FBConnectingPanel::createChildren()
     const LangManager& texts = LangManager::current();
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
     if (txtTitle)
-        _titleDots = DisplayUtil::loadingPoints(*txtTitle);
+        _titleDotsTimer = DisplayUtil::loadingPoints(*txtTitle);
     const LayoutParts parts(*this, "ConnectingPanel");
     parts.frame("imagesSupport");
     _txtBody = parts.text("txtBody", texts.getLang("panel_connecting_body"));
@@ -26,7 +26,7 @@ void FBConnectingPanel::createChildren()
     _okButton->setVisible(false);
     listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onUserLoaded);
     listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onLoginEnded);
-    listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
+    listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onLoginFailed);
     announceContentReady();
 }
 
@@ -51,12 +51,12 @@ void FBConnectingPanel::onLoginEnded()
     close();
 }
 
-void FBConnectingPanel::onFailed()
+void FBConnectingPanel::onLoginFailed()
 {
     if (!std::exchange(_isWaiting, false))
         return;
     const LangManager& texts = LangManager::current();
-    _titleDots.stop();
+    _titleDotsTimer.stop();
     if (txtTitle)
         txtTitle->setText(texts.getLang("panel_connecting_error_title"));
     _txtBody->setText(texts.getLang("panel_connecting_error_body"));

@@ -12,10 +12,10 @@ public:
 private:
     Ref<TextField> _txtBody;
     Ref<Button> _okButton;
-    Timer _titleDots;
+    Timer _titleDotsTimer;
     bool _isWaiting = true;
 
     void onUserLoaded();
     void onLoginEnded();
-    void onFailed();
+    void onLoginFailed();
 };

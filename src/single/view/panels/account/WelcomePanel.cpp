@@ -20,12 +20,12 @@ void WelcomePanel::createChildren()
     const Ref<Button> facebook = parts.button("facebookButton", "panels/facebookSmallButton",
                                               texts.getLang("button_facebook"), [this] { onFacebook(); });
     if (Context::isRegisteredGuest())
-        addBonus(*facebook);
+        addCurrencyIcon(*facebook);
     parts.button("missOutButton", "panels/startGameButton", texts.getLang("button_missOut"), [this] { close(); });
     announceContentReady();
 }
 
-void WelcomePanel::addBonus(Button& button) const
+void WelcomePanel::addCurrencyIcon(Button& button) const
 {
     const bool isCash = UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
     const Ref<Image> symbol = LayoutParts(button, "WelcomePanel")

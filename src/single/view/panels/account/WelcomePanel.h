@@ -8,6 +8,6 @@ public:
     void createChildren() override;
 
 private:
-    void addBonus(Button& button) const;
+    void addCurrencyIcon(Button& button) const;
     void onFacebook();
 };

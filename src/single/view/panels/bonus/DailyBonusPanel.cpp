@@ -26,7 +26,7 @@ namespace {
 constexpr double BACKGROUND_ALPHA = 0.7;
 // Seconds from the end of a spin until the day's reward is given, and from then until the day is marked as done.
 constexpr double REWARD_DELAY = 2, MARK_DELAY = 2;
-constexpr double LANDED_SIZE = 0.6;
+constexpr double LANDED_SCALE = 0.6;
 constexpr RewardDisplay::Frames GIFT_FRAMES{15, 39};
 constexpr const char* WEEK_LAYOUT = "DailyBonusWeek";
 
@@ -74,7 +74,7 @@ DailyBonusPanel::DailyBonusPanel()
 void DailyBonusPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    const std::string layout = LayoutManager::forOrientation("DailyBonusPanel");
+    const std::string layout = LayoutManager::keyForOrientation("DailyBonusPanel");
     createCommonChildren(layout, texts.getLang("panel_dailyBonus_title"));
     const LayoutParts parts(*this, layout);
     _slots = parts.add("slots", make<Slots>());
@@ -94,7 +94,7 @@ void DailyBonusPanel::createChildren()
     closeWhen([this] { // the spin was used on another device
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
-    fitPlate();
+    resizePlateForPaidSpins();
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(BACKGROUND_ALPHA);
 }
@@ -102,15 +102,15 @@ void DailyBonusPanel::createChildren()
 /// Moves the views instead of creating them again, since the slot machine may be spinning.
 void DailyBonusPanel::onOrientationChange()
 {
-    LayoutManager::arrange(*this, LayoutManager::forOrientation("DailyBonusPanel"));
-    fitPlate();
+    LayoutManager::positionChildren(*this, LayoutManager::keyForOrientation("DailyBonusPanel"));
+    resizePlateForPaidSpins();
 }
 
 /// With paid spins, "Continue" stands below the days, because the spin button appears again.
-void DailyBonusPanel::fitPlate()
+void DailyBonusPanel::resizePlateForPaidSpins()
 {
     if (DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0)
-        resizePlate(LayoutManager::forOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
+        resizeBackground(LayoutManager::keyForOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
 }
 
 // ---- days
@@ -141,11 +141,11 @@ void DailyBonusPanel::createDays(const LayoutParts& parts)
             AlignUtil::centerMiddle(column, _todayHighlight.get());
         }
         if (number < today)
-            addToDay(day, "itemMark", "panels/itemMark");
+            addDayImage(day, "itemMark", "panels/itemMark");
         else if (content.hasMoreThanCoins()) // a closed box, which doesn't tell what is in it
-            day.icon = addToDay(day, "rewardCDB", "slots/rewardCDB");
+            day.icon = addDayImage(day, "rewardCDB", "slots/rewardCDB");
         else
-            day.icon = addToDay(day, "coin", "bars/coin");
+            day.icon = addDayImage(day, "coin", "bars/coin");
         if (!content.hasMoreThanCoins()) {
             const Ref<TextField> amount = parts.text("txtCount", std::to_string(content.coins));
             amount->setPosition(amount->position() + day.position);
@@ -154,7 +154,7 @@ void DailyBonusPanel::createDays(const LayoutParts& parts)
     }
 }
 
-Ref<Image> DailyBonusPanel::addToDay(const Day& day, const char* name, const char* texture) const
+Ref<Image> DailyBonusPanel::addDayImage(const Day& day, const char* name, const char* texture) const
 {
     const LayoutParts parts(*_week, WEEK_LAYOUT);
     const Ref<Image> image = parts.image(name, texture);
@@ -174,9 +174,9 @@ void DailyBonusPanel::close(std::function<void()> onClose)
 void DailyBonusPanel::dispose()
 {
     if (!isDisposed() && DailyBonusModel::exists())
-        DailyBonusModel::current().finishSilently();
-    if (_openGift)
-        _openGift->dispose();
+        DailyBonusModel::current().finishWithoutAnimations();
+    if (_giftDisplay)
+        _giftDisplay->dispose();
     Panel::dispose();
 }
 
@@ -233,8 +233,8 @@ double DailyBonusPanel::flySpinReward()
 /// that.
 void DailyBonusPanel::showDayReward(double secondsToLanding)
 {
-    if (_openGift) // the gift of the previous spin
-        _openGift->claim();
+    if (_giftDisplay) // the gift of the previous spin
+        _giftDisplay->claim();
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
@@ -254,7 +254,7 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
             own->later(1.2, [panel = own.get()] { panel->setButtonsEnabled(true); });
     };
     if (!day.icon)
-        day.icon = addToDay(day, "coin", "bars/coin");
+        day.icon = addDayImage(day, "coin", "bars/coin");
     flyCopies(*day.icon, make<FlightTarget>(CoinsBar::iconPosition), "collectFlower1",
               DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
@@ -269,7 +269,7 @@ void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
         _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
     const Rect box = LayoutManager::askRectangle(std::string(WEEK_LAYOUT) + ".rewardCDB");
     AlignUtil::fit(Rect{box.x + day.position.x, box.y + day.position.y, box.width, box.height}, gift.get());
-    _openGift = RewardDisplay::show(*gift, GIFT_FRAMES, reward, [this](double seconds) {
+    _giftDisplay = RewardDisplay::show(*gift, GIFT_FRAMES, reward, [this](double seconds) {
         markDayDone();
         later(seconds, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
     });
@@ -292,7 +292,7 @@ void DailyBonusPanel::markDayDone()
         .add(tween(*_todayHighlight, 1, {.scale = 2, .rotation = HALF_TURN}, Ease::backOut))
         .add(tween(*_todayHighlight, 1, {.scale = 1, .rotation = 2 * HALF_TURN}, Ease::backOut))
         .add(tween(*_todayHighlight, 0.3, {.alpha = 0}));
-    const Ref<Image> mark = addToDay(day, "itemMark", "panels/itemMark");
+    const Ref<Image> mark = addDayImage(day, "itemMark", "panels/itemMark");
     AlignUtil::pivotCenter(mark.get());
     tweenFrom(*mark, 1, {.alpha = 0});
     timeline().add(tween(*mark, 1, {.scale = 2}, Ease::backOut)).add(tween(*mark, 1, {.scale = 1}, Ease::backOut));
@@ -304,7 +304,7 @@ double DailyBonusPanel::flyCopies(const Image& source, const Ref<FlightTarget>& 
                                   int coins, const std::function<void()>& onLanded)
 {
     PopUpManager::current().displayRoot().addChild(target);
-    return target->flyCopies(source, count, LANDED_SIZE, sound, [=](int i) {
+    return target->flyCopies(source, count, LANDED_SCALE, sound, [=](int i) {
         UserModel::current().landCoins(MathUtil::evenPart(coins, count, i));
         if (onLanded)
             onLanded();

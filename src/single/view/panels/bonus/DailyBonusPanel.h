@@ -33,14 +33,14 @@ private:
     Ref<Container> _week;
     Ref<Image> _todayHighlight;
     std::vector<Day> _days;
-    Ref<RewardDisplay> _openGift;
+    Ref<RewardDisplay> _giftDisplay;
     bool _isSpinning = false;
     bool _isClosed = false;
 
-    void fitPlate();
+    void resizePlateForPaidSpins();
     void createWeek();
     void createDays(const LayoutParts& parts);
-    Ref<Image> addToDay(const Day& day, const char* name, const char* texture) const;
+    Ref<Image> addDayImage(const Day& day, const char* name, const char* texture) const;
     void setButtonsEnabled(bool isOn, bool withContinue = true);
 
     void onSpinStarted();

@@ -70,7 +70,7 @@ void EglLevelStartPanel::build()
 {
     const LangManager& texts = LangManager::current();
     const EndGameLoopModel& loop = EndGameLoopModel::current();
-    const std::string root = LayoutManager::forOrientation("EglLevelStartPanel");
+    const std::string root = LayoutManager::keyForOrientation("EglLevelStartPanel");
     const LayoutParts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
@@ -95,7 +95,7 @@ void EglLevelStartPanel::createRewards(const LayoutParts& parts)
     }
     const Ref<Clip> can = addChild(AssetsManager::current().createClip("Watercan", "EndGameLoop"));
     LayoutManager::apply(can.get(), parts.key("watercan"));
-    can->stopAt(1);
+    can->jumpAndStop(1);
     parts.image("gardener", "gardener");
 }
 

@@ -62,7 +62,7 @@ void ConfirmBuyHelperPanel::createChildren()
         parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
     else
         createBuyButtons(parts, *helper);
-    closeWhen([name = _init.name] { return HelpersModel::isRefilled(name); });
+    closeWhen([name = _init.name] { return HelpersModel::isRefillUseless(name); });
     announceContentReady();
 }
 
@@ -90,7 +90,7 @@ void ConfirmBuyHelperPanel::createAdButton(const LayoutParts& parts)
     LayoutManager::apply(_purchaseButton.get(), parts.key("adsHelperButton"));
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
-    _adsButton->setPrice(Button::WATCH_AD);
+    _adsButton->setPrice(Button::AD_PRICE);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ConfirmBuyHelperPanel::onAdsReady);
 }

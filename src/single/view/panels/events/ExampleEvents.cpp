@@ -10,7 +10,7 @@
 #include <vector>
 
 static Static<Value> offers;
-static const DataReaders::Tables tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
+static const DataReaders::TablesReader tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
 
 void ExampleEvents::load()
 {

@@ -12,7 +12,7 @@ namespace {
 
 /// How many sounds an event has for each outcome, by its category.
 const std::map<std::string, int, std::less<>> EVENT_SOUND_COUNTS{{"training", 3}};
-constexpr double GUIDE_TIME = 1.3; // seconds that the world's guide speaks before the event's own sound
+constexpr double EVENT_SOUND_DELAY = 1.3; // seconds that the world's guide speaks before the event's own sound
 
 } // namespace
 
@@ -29,7 +29,7 @@ void LiveOpEndPanel::createChildren()
 {
     if (!setEvent(initObj.as<LiveOpInit>().eventId))
         return;
-    LiveOpsModel::current().liveOpsAckEvent(op()->event_id);
+    LiveOpsModel::current().liveOpsAckEvent(liveOp()->event_id);
     build();
     timer(10ms, &LiveOpEndPanel::announceContentReady);
 }
@@ -46,12 +46,12 @@ void LiveOpEndPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
 void LiveOpEndPanel::onOpened()
 {
     VoiceLines::playEndCurrentSound(_levelEndType);
-    const std::string category = op() ? op()->category : "";
+    const std::string category = liveOp() ? liveOp()->category : "";
     const auto own = EVENT_SOUND_COUNTS.find(category);
     const std::string answer =
         own == EVENT_SOUND_COUNTS.end()
             ? _defaultSound
             : category + "_" + _outcome + "_" + std::to_string(MathUtil::randomInt(1, own->second));
-    later(GUIDE_TIME, [answer] { SoundsManager::current().playSound(answer); });
+    later(EVENT_SOUND_DELAY, [answer] { SoundsManager::current().playSound(answer); });
     LiveOpPanel::onOpened();
 }

@@ -25,7 +25,7 @@ LiveOpPanel::LiveOpPanel(std::string layout, Art art, std::string mascot)
 {
 }
 
-const LiveOpVO* LiveOpPanel::op() const
+const LiveOpVO* LiveOpPanel::liveOp() const
 {
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
@@ -33,7 +33,7 @@ const LiveOpVO* LiveOpPanel::op() const
 bool LiveOpPanel::setEvent(int eventId)
 {
     _eventId = eventId;
-    if (!op()) {
+    if (!liveOp()) {
         close();
         return false;
     }
@@ -44,7 +44,7 @@ bool LiveOpPanel::setEvent(int eventId)
 
 void LiveOpPanel::onEventsLoaded()
 {
-    if (!op())
+    if (!liveOp())
         close();
 }
 
@@ -52,7 +52,7 @@ void LiveOpPanel::onEventsLoaded()
 
 void LiveOpPanel::onOrientationChange()
 {
-    if (op())
+    if (liveOp())
         build();
 }
 
@@ -60,11 +60,11 @@ void LiveOpPanel::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    const std::string root = LayoutManager::forOrientation(_layout);
+    const std::string root = LayoutManager::keyForOrientation(_layout);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
     const LayoutParts parts(*this, root);
-    createPicture(*op(), parts);
-    createContent(*op(), parts);
+    createPicture(*liveOp(), parts);
+    createContent(*liveOp(), parts);
 }
 
 /// If the event has no number for this picture, the picture shows no guide. The guide of the world then stands beside
@@ -123,7 +123,7 @@ void LiveOpPanel::enableContinueButton()
         continueButton->setTouchable(true);
 }
 
-void LiveOpPanel::notifyMap() const
+void LiveOpPanel::sendMapStable() const
 {
     dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
 }
@@ -134,5 +134,5 @@ void LiveOpPanel::leaveEvent() const
     if (screens.currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN)
         static_cast<LiveOpMapScreen*>(screens.currentScreen())->onClose();
     else
-        notifyMap();
+        sendMapStable();
 }

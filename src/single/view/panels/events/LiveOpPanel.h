@@ -22,7 +22,7 @@ protected:
     /// Returns false, and closes the panel, if the event doesn't exist.
     bool setEvent(int eventId);
     /// Null if the event no longer exists.
-    const LiveOpVO* op() const;
+    const LiveOpVO* liveOp() const;
     void build();
     virtual void createContent(const LiveOpVO& op, const LayoutParts& parts) = 0;
     virtual void onCloseButton() = 0;
@@ -37,7 +37,7 @@ protected:
     virtual void onOpened();
 
     /// Tells the map that the player is back, so that it can show what comes next.
-    void notifyMap() const;
+    void sendMapStable() const;
     /// Returns from the event's map to the world map.
     void leaveEvent() const;
 

@@ -18,8 +18,8 @@ LiveOpsEventFailPanel::LiveOpsEventFailPanel()
 void LiveOpsEventFailPanel::createChildren()
 {
     LiveOpEndPanel::createChildren();
-    if (op())
-        LiveOpsModel::current().sendStat(op()->event_id, "end", false);
+    if (liveOp())
+        LiveOpsModel::current().sendStat(liveOp()->event_id, "end", false);
 }
 
 void LiveOpsEventFailPanel::onCloseButton()

@@ -20,24 +20,24 @@ void LiveOpsEventStartPanel::createChildren()
 {
     if (!setEvent(initObj.as<LiveOpInit>().eventId))
         return;
-    _isEmpty = !isAvailable();
-    if (_isEmpty) { // the panel opens again later
+    _isEventUnavailable = !isAvailable();
+    if (_isEventUnavailable) { // the panel opens again later
         transition = {};
         announceContentReady();
         PopUpManager::current().transparentBackgroundScreen();
         timer(1s, &LiveOpsEventStartPanel::onCloseButton);
         return;
     }
-    LiveOpsModel::current().setIntroWasShown(op()->event_id);
+    LiveOpsModel::current().setIntroWasShown(liveOp()->event_id);
     build();
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTime);
-    listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetwork);
+    listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetworkStatusChange);
     announceContentReady();
 }
 
 bool LiveOpsEventStartPanel::isAvailable() const
 {
-    return op() && (Context::isOnline() || LiveOpsPictures::isMapOnDevice(*op()));
+    return liveOp() && (Context::isOnline() || LiveOpsPictures::isMapOnDevice(*liveOp()));
 }
 
 void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
@@ -55,13 +55,13 @@ void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const LayoutParts
 
 void LiveOpsEventStartPanel::showTime()
 {
-    if (const LiveOpVO* event = op(); event && _txtTime)
+    if (const LiveOpVO* event = liveOp(); event && _txtTime)
         _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut()));
 }
 
 void LiveOpsEventStartPanel::onOpened()
 {
-    if (!_isEmpty)
+    if (!_isEventUnavailable)
         VoiceLines::playStartCurrentSound();
     LiveOpPanel::onOpened();
 }
@@ -70,7 +70,7 @@ void LiveOpsEventStartPanel::onPlay()
 {
     AutoPopController::current().clearPendingEvents();
     close();
-    if (const LiveOpVO* event = op())
+    if (const LiveOpVO* event = liveOp())
         LiveOpsModel::current().openEvent(event->event_id);
 }
 
@@ -83,10 +83,10 @@ void LiveOpsEventStartPanel::close(std::function<void()> onClose)
 void LiveOpsEventStartPanel::onCloseButton()
 {
     close();
-    notifyMap();
+    sendMapStable();
 }
 
-void LiveOpsEventStartPanel::onNetwork()
+void LiveOpsEventStartPanel::onNetworkStatusChange()
 {
     if (!isAvailable())
         onCloseButton();

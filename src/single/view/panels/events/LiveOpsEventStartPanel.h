@@ -19,11 +19,11 @@ protected:
     void onOpened() override;
 
 private:
-    bool _isEmpty = false; // the panel stays empty, because the event's pictures are not on the device
+    bool _isEventUnavailable = false; // the panel stays empty, because the event's pictures are not on the device
     Ref<TextField> _txtTime;
 
     bool isAvailable() const;
     void showTime();
     void onPlay();
-    void onNetwork();
+    void onNetworkStatusChange();
 };

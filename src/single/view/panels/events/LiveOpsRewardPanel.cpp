@@ -19,10 +19,10 @@
 namespace {
 
 constexpr double FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME = 0.3;
-constexpr double SLIDE_TIME = 0.3, GROW_TIME = 0.4;
-constexpr double LID_TIME = 0.2; // seconds until the lid no longer covers the rewards
+constexpr double SLIDE_TIME = 0.3, REWARDS_GROW_DURATION = 0.4;
+constexpr double REWARDS_DELAY = 0.2; // seconds until the lid no longer covers the rewards
 constexpr double REWARD_GAP = 10;
-constexpr double BOOSTER_PART = 0.6; // the size of a booster, as a part of the light behind it
+constexpr double BOOSTER_SIZE_RATIO = 0.6; // the size of a booster, as a part of the light behind it
 constexpr double SYMBOL_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
 
 void openExampleChest()
@@ -88,7 +88,7 @@ void LiveOpsRewardPanel::build()
     _txtInfo->setVisible(_state == WAITING);
     _touchArea->setTouchable(_state == WAITING);
     if (_state != WAITING)
-        _chest->stopAt(_chest->frameCount());
+        _chest->jumpAndStop(_chest->frameCount());
 }
 
 void LiveOpsRewardPanel::createRewards(const std::string& layout)
@@ -99,7 +99,7 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
         const Ref<Image> shine = cell->addChild(make<Image>(AssetsManager::current().getTexture("shineSupport")));
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
         if (reward.kind == LiveOpReward::BOOSTER)
-            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_PART});
+            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_SIZE_RATIO});
         else if (reward.kind == LiveOpReward::COINS)
             AlignUtil::fit(shine, icon.get(), {.shrinkOnly = false, .maxScale = MAX_COINS_SCALE, .offsets = {0, 2}});
         else {
@@ -161,8 +161,9 @@ void LiveOpsRewardPanel::onChestOpened()
     SoundsManager::current().playSound("treasureReward");
     const Point chest = _chest->position();
     _rewards->setVisible(true);
-    tweenFrom(*_rewards, GROW_TIME, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut).after(LID_TIME);
-    slideIn(*_claimButton, LID_TIME + 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
+    tweenFrom(*_rewards, REWARDS_GROW_DURATION, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut)
+        .after(REWARDS_DELAY);
+    slideIn(*_claimButton, REWARDS_DELAY + 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
 }
 
 void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fromY)

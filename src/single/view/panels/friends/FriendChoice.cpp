@@ -16,7 +16,7 @@ void FriendChoice::onAdded()
         build();
 }
 
-void FriendChoice::createCommon(const FriendLayoutParts& parts)
+void FriendChoice::createCommonViews(const FriendLayoutParts& parts)
 {
     parts.photo("photo", _photoPath);
     parts.image("photoSupport", "panels/passedFriendMyself");

@@ -24,7 +24,7 @@ protected:
 
     virtual void build() = 0;
     /// Creates the friend's photo and the check mark.
-    void createCommon(const FriendLayoutParts& parts);
+    void createCommonViews(const FriendLayoutParts& parts);
 
 private:
     const std::string _userId, _photoPath;

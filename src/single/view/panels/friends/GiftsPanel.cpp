@@ -62,8 +62,8 @@ void GiftsPanel::build()
     if (Context::isFBConnected()) {
         createMessages(parts);
         _tabs.emplace(
-            std::vector{_sendTab, _receivedTab}, [this] { showTab(); }, tab);
-        return showTab();
+            std::vector{_sendTab, _receivedTab}, [this] { showSelectedTab(); }, tab);
+        return showSelectedTab();
     }
     _tabs.emplace(std::vector{_sendTab, _receivedTab}, std::function<void()>(), 0);
     moveToTop(*_sendTab);
@@ -127,7 +127,7 @@ void GiftsPanel::createMessages(const FriendLayoutParts& parts)
 }
 
 /// The chosen tab is drawn in front of the tabs' background, the other one behind it.
-void GiftsPanel::showTab()
+void GiftsPanel::showSelectedTab()
 {
     const bool isSending = _tabs->selectedIndex() == 0;
     Button &chosen = isSending ? *_sendTab : *_receivedTab, &other = isSending ? *_receivedTab : *_sendTab;

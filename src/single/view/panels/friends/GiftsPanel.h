@@ -33,7 +33,7 @@ private:
     void createGifts(const FriendLayoutParts& parts);
     void showGuides();
     void createMessages(const FriendLayoutParts& parts);
-    void showTab();
+    void showSelectedTab();
     void showMessages();
     void addMessageRows();
 };

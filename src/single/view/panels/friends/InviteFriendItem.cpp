@@ -6,6 +6,6 @@ void InviteFriendItem::build()
 {
     const FriendLayoutParts parts(*this, "InviteFriendItem");
     parts.image("support", "panels/friendItem");
-    createCommon(parts);
+    createCommonViews(parts);
     parts.friendName("txtName", username());
 }

@@ -64,7 +64,7 @@ void InviteFriendsPanel::createItems()
 void InviteFriendsPanel::build(const std::string& searched)
 {
     const LangManager& texts = LangManager::current();
-    const std::string root = LayoutManager::forOrientation("InviteFriendsPanel");
+    const std::string root = LayoutManager::keyForOrientation("InviteFriendsPanel");
     const std::string mode = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
     createCommonChildren(root, texts.getLang("panel_" + mode + "_title"));
     const FriendLayoutParts parts(*this, root);
@@ -96,9 +96,9 @@ void InviteFriendsPanel::createSearch(const FriendLayoutParts& parts, const std:
     _searchInput->setSize(style.size);
     _searchInput->setColor(style.color);
     _searchInput->setText(searched);
-    _searchInput->prompt().setText(LangManager::current().getLang("panel_inviteFriends_search"));
-    _searchInput->prompt().setItalic(true);
-    _searchInput->prompt().setAlpha(0.6);
+    _searchInput->placeholder().setText(LangManager::current().getLang("panel_inviteFriends_search"));
+    _searchInput->placeholder().setItalic(true);
+    _searchInput->placeholder().setAlpha(0.6);
     listen(*_searchInput, TextInputEvent::CHANGE, &InviteFriendsPanel::showItems);
     listen(*_searchInput, TextInputEvent::FOCUS_IN, &InviteFriendsPanel::clearSearch);
 }

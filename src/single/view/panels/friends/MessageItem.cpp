@@ -40,7 +40,7 @@ MessageItem::ButtonState MessageItem::buttonState() const
 {
     const HelpersModel& helpers = HelpersModel::current();
     const LangManager& texts = LangManager::current();
-    if (helpers.isAccepted(_requestId))
+    if (helpers.isGiftAccepted(_requestId))
         return {"sendBackButton", texts.getLang("button_sendBack"),
                 helpers.canSendGiftBack(_requestId) ? &MessageItem::onSendBack : nullptr};
     if (helpers.maxReached(_gift))

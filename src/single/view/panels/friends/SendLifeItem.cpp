@@ -16,7 +16,7 @@ void SendLifeItem::build()
     const LangManager& texts = LangManager::current();
     const FriendLayoutParts parts(*this, "SendLifeItem");
     const Ref<Image> support = parts.image("support", "panels/giftSupport");
-    createCommon(parts);
+    createCommonViews(parts);
     parts.friendName("txtReceiver", username(),
                      [&texts](const std::string& shown) { return texts.getLang("panel_sendLives_receiver", shown); });
     parts.text("txtExtraLife", texts.getLang("panel_sendLives_extraLife"));

@@ -52,7 +52,7 @@ void SendLivesPanel::build()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     const LangManager& texts = LangManager::current();
-    const std::string root = LayoutManager::forOrientation("SendLivesPanel");
+    const std::string root = LayoutManager::keyForOrientation("SendLivesPanel");
     createCommonChildren(root, texts.getLang("panel_sendLives_title"));
     const FriendLayoutParts parts(*this, root);
     const bool isAsked = _shownFriendIds.empty() || FriendsModel::current().areFriendsForLives();

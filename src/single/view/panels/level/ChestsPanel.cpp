@@ -32,16 +32,16 @@
 #include "utils/LogUtil.h"
 #include "view/panels/level/ChestTiming.h"
 
-static const DataReaders::Tuning tuning{[](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
+static const DataReaders::TuningReader tuning{[](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
 
 namespace {
 
 constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // levels whose choices are reported as funnel steps
-constexpr int LAST_REPORTED_LEVEL = 50;  // the last level for which the opening of this panel is reported
-constexpr double ITEM_FLIGHT_TIME = 0.7; // seconds in which an item flies to its place in the row
+constexpr int LAST_PANEL_REPORT_LEVEL = 50; // the last level for which the opening of this panel is reported
+constexpr double ITEM_FLIGHT_TIME = 0.7;    // seconds in which an item flies to its place in the row
 
 // ---- example states for `./play --open`: levels in which all chests can be opened
-GameEndVO wonLevel(int levelNo)
+GameEndVO exampleVictory(int levelNo)
 {
     return {.levelNo = levelNo, .completed = true, .totalAwardCoinsNo = 40};
 }
@@ -63,10 +63,10 @@ void chooseChest(int index)
 }
 
 const EventsMap::Route<ChestsPanel> route{OpenPanelEvent::CHESTS_PANEL,
-                                          {{"closed", wonLevel(12)},
-                                           {"opening", wonLevel(12), {}, [] { chooseChest(1); }, 3},
-                                           {"forCoins", wonLevel(13), {}, [] { chooseChest(0); }, 8},
-                                           {"forFilm", wonLevel(14), enableAds, [] { chooseChest(2); }, 8}}};
+                                          {{"closed", exampleVictory(12)},
+                                           {"opening", exampleVictory(12), {}, [] { chooseChest(1); }, 3},
+                                           {"forCoins", exampleVictory(13), {}, [] { chooseChest(0); }, 8},
+                                           {"forFilm", exampleVictory(14), enableAds, [] { chooseChest(2); }, 8}}};
 
 } // namespace
 
@@ -99,9 +99,9 @@ void ChestsPanel::createChildren()
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    if (_game.levelNo <= LAST_REPORTED_LEVEL)
+    if (_game.levelNo <= LAST_PANEL_REPORT_LEVEL)
         FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
-    readChests();
+    loadChestStates();
 
     createCommonChildren("ChestsPanel", texts.getLang("panel_chests_title"));
     const LayoutParts parts(*this, "ChestsPanel");
@@ -124,16 +124,16 @@ void ChestsPanel::createChildren()
     timer(10ms, &ChestsPanel::announceContentReady);
 }
 
-void ChestsPanel::readChests()
+void ChestsPanel::loadChestStates()
 {
     const ItemsModel& items = ItemsModel::current();
-    _grantedItem = GameModel::current().lastResult.chestItem.name;
-    _rigSystem.emplace(level().zone, _game.levelNo, _grantedItem);
+    _victoryItem = GameModel::current().lastResult.chestItem.name;
+    _rigSystem.emplace(level().zone, _game.levelNo, _victoryItem);
     _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
                         ? StorageManager::current().getOpenedChests(_game.levelNo)
                         : Value::list({0, 0, 0});
     _shouldShowTutorial =
-        !_openedChests[size_t{1}] && !_grantedItem.empty() && TutorialsModel::findTutorialFor("chestsPanel");
+        !_openedChests[size_t{1}] && !_victoryItem.empty() && TutorialsModel::findTutorialFor("chestsPanel");
 }
 
 void ChestsPanel::createChests(const LayoutParts& parts)
@@ -144,11 +144,11 @@ void ChestsPanel::createChests(const LayoutParts& parts)
         parts.image("decor" + number, "panels/starDecor");
         PrizeChest& chest = *(_chests[static_cast<size_t>(i)] = addChild(make<PrizeChest>(
                                   i, [this](int index, bool isPaidByAd) { onUnlock(index, isPaidByAd); },
-                                  [this] { _earnedItem = giveNextItem(); })));
+                                  [this] { _adRewardItem = giveNextItem(); })));
         chest.name = "chest" + number;
         LayoutManager::apply(&chest, "ChestsPanel." + chest.name);
         const std::string& item = order[static_cast<size_t>(i)];
-        if (item != _grantedItem && ItemsModel::current().hasGotForLevel(item, _game.levelNo)) {
+        if (item != _victoryItem && ItemsModel::current().hasGotForLevel(item, _game.levelNo)) {
             chest.showOpen();
             ++_openAmount;
         }
@@ -178,7 +178,7 @@ std::vector<std::string> ChestsPanel::chestOrder() const
 void ChestsPanel::createItems(const LayoutParts& parts)
 {
     constexpr Point SHIFT{7, 2};
-    _items = PossibleItem::forLevel(level(), false, _grantedItem);
+    _items = PossibleItem::createForLevel(level(), false, _victoryItem);
     if (_items.empty())
         return;
     const Ref<NineSlice> box = parts.frame("itemsSupport", "panels/imagesSupportSmall", {25, 20, 270, 40});
@@ -198,7 +198,7 @@ void ChestsPanel::onOpened()
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
         showOdds();
-    if (_game.levelNo <= LAST_REPORTED_LEVEL)
+    if (_game.levelNo <= LAST_PANEL_REPORT_LEVEL)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
 }
@@ -208,7 +208,7 @@ void ChestsPanel::onOpened()
 void ChestsPanel::onUnlock(int index, bool isPaidByAd)
 {
     const PrizeChest& chest = *_chests[static_cast<size_t>(index)];
-    const auto earned = std::exchange(_earnedItem, {});
+    const auto earned = std::exchange(_adRewardItem, {});
     if (chest.isOpened() || _isClosed)
         return;
     cancelLater(&ChestsPanel::autoClaim);
@@ -277,7 +277,7 @@ void ChestsPanel::open(int index, const std::string& item)
 std::string ChestsPanel::giveNextItem()
 {
     if (!std::exchange(GameModel::current().lastResult.chestItem, {}).name.empty())
-        return _grantedItem;
+        return _victoryItem;
     std::string item = _rigSystem->getChestData();
     if (item.empty()) // a chest that was paid for is never empty
         for (const std::string& own : level().itemNames())
@@ -297,7 +297,7 @@ void ChestsPanel::updateChests()
     const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_selectedNo), last)].integer());
     for (const Ref<PrizeChest>& chest : _chests) {
         if (!isMultipleChestsAvailable()) {
-            chest->lock();
+            chest->disableOpening();
             continue;
         }
         chest->setCost(price);
@@ -413,8 +413,8 @@ void ChestsPanel::createDoubleButton(const LayoutParts& parts)
         return;
     _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
     LayoutParts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
-    _doubleButton->setPrice(Button::WATCH_AD);
-    resizePlate("ChestsPanel.supportWithFilm");
+    _doubleButton->setPrice(Button::AD_PRICE);
+    resizeBackground("ChestsPanel.supportWithFilm");
     updateDoubleButton();
 }
 
@@ -435,7 +435,7 @@ void ChestsPanel::onDouble()
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
                              panel->_doubleButton->setVisible(false);
-                             panel->resizePlate("ChestsPanel.support");
+                             panel->resizeBackground("ChestsPanel.support");
                              panel->_game.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
                              GameModel::current().lastResult.totalAwardCoinsNo += coins; // coins that fly on the map
                          }}});

@@ -41,11 +41,11 @@ private:
     inline static Static<bool> STAT_ON{false};
 
     GameEndVO _game;
-    std::string _grantedItem; // the reward for the victory; the first chest that the player opens contains it
+    std::string _victoryItem; // the reward for the victory; the first chest that the player opens contains it
     std::optional<PredictionTreasureSystem> _rigSystem;
     Value _openedChests; // for each chest the name of the item that it gave, or 0
     std::array<Ref<PrizeChest>, CHESTS> _chests;
-    std::optional<std::string> _earnedItem; // earned by an ad that the player is still watching
+    std::optional<std::string> _adRewardItem; // earned by an ad that the player is still watching
     std::vector<Ref<PossibleItem>> _items;
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleButton;
@@ -61,7 +61,7 @@ private:
     const LevelVO& level() const;
     bool isMultipleChestsAvailable() const;
     bool isFunnelLevel() const;
-    void readChests();
+    void loadChestStates();
     std::vector<std::string> chestOrder() const;
     void createChests(const LayoutParts& parts);
     void createItems(const LayoutParts& parts);

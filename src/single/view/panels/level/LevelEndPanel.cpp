@@ -77,7 +77,7 @@ void LevelEndPanel::onOrientationChange()
 void LevelEndPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
-    _layoutKey = LayoutManager::forOrientation("LevelEndPanel");
+    _layoutKey = LayoutManager::keyForOrientation("LevelEndPanel");
     const LayoutParts parts(*this, _layoutKey);
     parts.add("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
     createCommonChildren(
@@ -162,7 +162,7 @@ void LevelEndPanel::createItems(const LayoutParts& parts, const LevelVO& level)
     LayoutManager::roundParameters(*box);
     parts.text("txtItems", LangManager::current().getLang("panel_levelEnd_items"));
     const Ref<Group> row = parts.row("itemsGroup");
-    for (const Ref<PossibleItem>& item : PossibleItem::forLevel(level)) {
+    for (const Ref<PossibleItem>& item : PossibleItem::createForLevel(level)) {
         item->hideQuantities();
         row->addChild(item);
     }
@@ -193,7 +193,7 @@ void LevelEndPanel::flyInStar(int star)
 
 void LevelEndPanel::onTryAgain()
 {
-    _triesAgain = true;
+    _isRetryRequested = true;
     AutoPopController::current().clearPendingEvents();
     close();
     LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, _game.levelNo);
@@ -201,7 +201,7 @@ void LevelEndPanel::onTryAgain()
 
 void LevelEndPanel::close(std::function<void()> onClose)
 {
-    if (!_triesAgain)
+    if (!_isRetryRequested)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
     if (_isWon && _game.levelNo <= LAST_FUNNEL_LEVEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_game.levelNo));

@@ -18,7 +18,7 @@ public:
 private:
     GameEndVO _game;
     bool _isWon = false;
-    bool _triesAgain = false;
+    bool _isRetryRequested = false;
     int _shownStars = 0; // stars that have flown in since the panel opened
     std::string _layoutKey;
 

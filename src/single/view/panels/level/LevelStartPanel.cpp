@@ -103,7 +103,7 @@ void LevelStartPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     const bool isAllCollected = hasAllItems();
-    const std::string root = LayoutManager::forOrientation("LevelStartPanel");
+    const std::string root = LayoutManager::keyForOrientation("LevelStartPanel");
     const LayoutParts parts(*this, root);
     parts.add("highScores", make<HighScores>(_levelNo, [this] { close(); }));
     createPicture(parts);
@@ -167,7 +167,7 @@ void LevelStartPanel::createDifficultyCards(const DisplayObject& itemsBox, bool 
 void LevelStartPanel::createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox)
 {
     const Ref<Group> row = parts.row("itemsGroup");
-    for (const Ref<PossibleItem>& item : _items = PossibleItem::forLevel(level)) {
+    for (const Ref<PossibleItem>& item : _items = PossibleItem::createForLevel(level)) {
         item->hideMark();
         item->hideQuantities();
         row->addChild(item);

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr const char* COIN_ICONS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // for each difficulty
-constexpr double PASSED_Y = 26, LOCKED_Y = 14; // the active card stands higher, at 0
+constexpr double PASSED_CARD_Y = 26, LOCKED_CARD_Y = 14; // the active card stands higher, at 0
 
 } // namespace
 
@@ -43,7 +43,7 @@ LevelState::LevelState(int difficulty, const std::string& state, bool isAllColle
             LangManager::current().getLang("tooltip_lockedStage", nameOf(TYPES[difficulty - 1])), *this, {},
             {.showsOnTap = true});
     }
-    setY(state == STATE_PASSED ? PASSED_Y : state == STATE_LOCKED ? LOCKED_Y : 0);
+    setY(state == STATE_PASSED ? PASSED_CARD_Y : state == STATE_LOCKED ? LOCKED_CARD_Y : 0);
 }
 
 void LevelState::addHeader(const LayoutParts& parts, const std::string& type, const std::string& state)

@@ -18,10 +18,10 @@
 
 namespace {
 
-constexpr int CLOSING_FRAME = 247;    // the clip's frame at which the chest closes after the item has left
-constexpr double NEXT_AD_TIMEOUT = 4; // seconds to wait for the next ad after one was watched
-constexpr double RISE_TIME = 0.5;     // seconds in which an item rises out of the chest
-constexpr double ICON_SCALE = 1.275;  // in relation to the icons in the panel's row of items
+constexpr int CLOSING_FRAME = 247;         // the clip's frame at which the chest closes after the item has left
+constexpr double NEXT_AD_TIMEOUT = 4;      // seconds to wait for the next ad after one was watched
+constexpr double ITEM_RISE_DURATION = 0.5; // seconds in which an item rises out of the chest
+constexpr double ICON_SCALE = 1.275;       // in relation to the icons in the panel's row of items
 constexpr Point ICON_START{90, 45}, ICON_END{90, -65};
 
 void playSound(const char* sound)
@@ -83,7 +83,7 @@ void PrizeChest::hideButtons()
         DisplayUtil::fade(*button, 0.3, false);
 }
 
-void PrizeChest::lock()
+void PrizeChest::disableOpening()
 {
     if (_isOpened)
         return;
@@ -95,7 +95,7 @@ void PrizeChest::showPrice()
 {
     const std::string price = _cost > 0 ? std::to_string(_cost) : "";
     _unlockButton->setPrice(price);
-    _chest->setPrice(_adsButton && _adsButton->isVisible() ? Button::WATCH_AD : price);
+    _chest->setPrice(_adsButton && _adsButton->isVisible() ? Button::AD_PRICE : price);
 }
 
 /// A tap on the chest does the same as a tap on the button below it.
@@ -117,7 +117,7 @@ void PrizeChest::checkAds()
         _adsButton = LayoutParts(*this, "PrizeChest")
                          .button("adsChest", "ads3Button", LangManager::current().getLang("button_unlock"),
                                  [this] { onAdsOpenChest(); });
-        _adsButton->setPrice(Button::WATCH_AD);
+        _adsButton->setPrice(Button::AD_PRICE);
         _adsButton->setVisible(false);
     }
     updateAds();
@@ -184,7 +184,7 @@ void PrizeChest::showOpen()
     setTouchable(false);
     _chest->setVisible(false);
     _clip->setVisible(true);
-    _clip->stopAt(_clip->frameCount());
+    _clip->jumpAndStop(_clip->frameCount());
     hideButtons();
 }
 
@@ -196,14 +196,14 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
     _found = {.name = itemName, .amount = amount};
     playSound("useBombHelper");
 
-    double delay = LID_TIME;
+    double delay = LID_OPENING_DURATION;
     for (int i = 0; i < amount; ++i) {
         const Ref<Image> icon = make<Image>(AssetsManager::current().getTexture("items/" + itemName));
         const Point shift =
             i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
         _found->icons.push_back(icon);
         raiseIcon(icon, ICON_SCALE * iconScale, shift, delay);
-        delay += RISE_TIME + chestTiming->itemDisplayTime;
+        delay += ITEM_RISE_DURATION + chestTiming->itemDisplayTime;
     }
     later(delay + 0.05, [this, callBack] { callBack(*this); });
     later(delay + 1.1 + chestTiming->itemFlightDelay, [this] { _clip->playFrom(CLOSING_FRAME); });
@@ -229,13 +229,14 @@ void PrizeChest::raiseIcon(const Ref<Image>& icon, double scale, Point shift, do
     icon->setPosition(ICON_START);
     icon->setScale(0.01);
     icon->setVisible(false);
-    tween(*icon, RISE_TIME, {.x = ICON_END.x + shift.x, .y = ICON_END.y + shift.y, .scale = scale}, Ease::cubicInOut)
+    tween(*icon, ITEM_RISE_DURATION, {.x = ICON_END.x + shift.x, .y = ICON_END.y + shift.y, .scale = scale},
+          Ease::cubicInOut)
         .after(delay)
         .atStart([icon = icon.get()] { icon->setVisible(true); });
     later(delay + 0.36, [] { playSound("collectFlower1"); });
 }
 
-std::optional<PossibleItem::Found> PrizeChest::item()
+std::optional<PossibleItem::FoundItem> PrizeChest::item()
 {
     return std::exchange(_found, std::nullopt);
 }

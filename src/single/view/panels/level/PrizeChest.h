@@ -31,7 +31,7 @@ public:
     /// `cost` is 0 if the chest is free.
     void setCost(int cost);
     /// The player can't open the chest any more.
-    void lock();
+    void disableOpening();
     /// From now on, the player can watch an ad instead of paying, whenever an ad is ready.
     void checkAds();
 
@@ -41,15 +41,15 @@ public:
     /// Shows the chest open and empty, since the player opened it in an earlier attempt.
     void showOpen();
     /// Returns the found item and its pictures, but only once, since the pictures then move to the panel.
-    std::optional<PossibleItem::Found> item();
+    std::optional<PossibleItem::FoundItem> item();
 
 protected:
-    static constexpr double LID_TIME = 1.7; // seconds until the lid is open
+    static constexpr double LID_OPENING_DURATION = 1.7; // seconds until the lid is open
 
     /// Returns false if the chest is open already.
     bool openLid();
     /// An icon rises out of the chest after `delay` seconds.
-    void raiseIcon(const Ref<Image>& icon, double scale, Point shift = {}, double delay = LID_TIME);
+    void raiseIcon(const Ref<Image>& icon, double scale, Point shift = {}, double delay = LID_OPENING_DURATION);
 
 private:
     const int _index;
@@ -57,7 +57,7 @@ private:
     const OnEarned _onEarned;
     int _cost = 0;
     bool _isOpened = false;
-    std::optional<PossibleItem::Found> _found;
+    std::optional<PossibleItem::FoundItem> _found;
     Ref<Clip> _clip;
     Ref<Button> _chest, _unlockButton, _unlockFreeButton, _adsButton;
     Ref<TextField> _txtCost;

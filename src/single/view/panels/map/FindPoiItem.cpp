@@ -34,15 +34,15 @@ void FindPoiItem::createChildren()
         LogUtil::log("There is no item", _wantedItem.item);
         return Panel::close();
     }
-    _missing = std::max(1, _wantedItem.amount - item->amount + _wantedItem.itemOffset);
+    _missingAmount = std::max(1, _wantedItem.amount - item->amount + _wantedItem.itemOffset);
     const LangManager& texts = LangManager::current();
     const LayoutParts parts(*this, "FindPoiItemPanel");
     createCommonChildren("FindPoiItemPanel", texts.getLang("panel_find_poi_item_title"));
     createPicture(parts, "items/" + item->name);
-    parts.text("txtAmount", "x" + std::to_string(_missing));
+    parts.text("txtAmount", "x" + std::to_string(_missingAmount));
     parts.text("txtDescription", texts.getLang("panel_find_poi_item_subtitle"));
     parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFind(); });
-    createBuyButton(parts, item->cost * _missing, item->currency, [this] { onBuy(); });
+    createBuyButton(parts, item->cost * _missingAmount, item->currency, [this] { onBuy(); });
     announceContentReady();
 }
 
@@ -55,7 +55,7 @@ void FindPoiItem::onFind()
 
 void FindPoiItem::onBuy()
 {
-    ItemsModel::current().buyItem(_wantedItem.item, std::to_string(levelWith(_wantedItem.item)), _missing,
+    ItemsModel::current().buyItem(_wantedItem.item, std::to_string(levelWith(_wantedItem.item)), _missingAmount,
                                   [panel = Weak(this)] {
                                       if (panel)
                                           panel->onBought();

@@ -12,7 +12,7 @@ public:
 
 private:
     FindItemInit _wantedItem;
-    int _missing = 0;
+    int _missingAmount = 0;
 
     void onFind();
     void onBuy();

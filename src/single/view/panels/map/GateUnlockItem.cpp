@@ -25,7 +25,7 @@ void GateUnlockItem::setSolved(bool isSolved)
     _isSolved = isSolved;
     _icon->setWon(isSolved);
     _foundMark->setVisible(isSolved);
-    _foundMark->stopAt(_foundMark->frameCount());
+    _foundMark->jumpAndStop(_foundMark->frameCount());
     _findButton->setVisible(!isSolved);
     _support->setTouchable(!isSolved);
 }

@@ -14,7 +14,7 @@ public:
     bool solved() const { return _isSolved; }
     void setSolved(bool isSolved);
     /// Hides the mark, so that `playMark` can draw it.
-    void chargeMark() { _foundMark->stopAt(1); }
+    void chargeMark() { _foundMark->jumpAndStop(1); }
     void playMark() { _foundMark->playFrom(1); }
 
 private:

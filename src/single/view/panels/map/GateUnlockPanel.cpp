@@ -61,7 +61,7 @@ std::vector<const LevelVO*> GateUnlockPanel::pois() const
     return LevelsModel::current().getPoisByLock(_init.lockNo);
 }
 
-int GateUnlockPanel::keysWon() const
+int GateUnlockPanel::wonKeyCount() const
 {
     return static_cast<int>(std::ranges::count_if(
         pois(), [](const LevelVO* poi) { return UserModel::current().isLevelFinished(poi->number); }));
@@ -86,7 +86,7 @@ void GateUnlockPanel::createChildren()
     if (_init.callBack)
         prepareCelebration();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onOpened);
-    closeWhen([this, keys = keysWon()] { return keysWon() != keys; }); // closes if another device has won a key
+    closeWhen([this, keys = wonKeyCount()] { return wonKeyCount() != keys; }); // closes if another device has won a key
     announceContentReady();
 }
 

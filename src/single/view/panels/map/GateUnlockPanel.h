@@ -31,7 +31,7 @@ private:
     Weak<GateUnlockItem> _newKey;
 
     std::vector<const LevelVO*> pois() const;
-    int keysWon() const;
+    int wonKeyCount() const;
     void createKeys(const LayoutParts& parts);
     void createCraftedKey(const LayoutParts& parts);
     void createButton(const LayoutParts& parts);

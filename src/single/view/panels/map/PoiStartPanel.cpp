@@ -98,7 +98,7 @@ void PoiStartPanel::createAdsButton(const LayoutParts& parts)
 {
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
-    _adsButton->setPrice(Button::WATCH_AD);
+    _adsButton->setPrice(Button::AD_PRICE);
     _adsButton->setVisible(false);
     LayoutParts(_adsButton->container(), LAYOUT)
         .image("adsInfinityIcon", "panels/poiInfinityIcon")
@@ -128,9 +128,9 @@ void PoiStartPanel::update()
                isForAd = _unlimitedTime == UnlimitedTime::FOR_AD;
     if (isForAd != _adsButton->isVisible()) { // the plate has to be long enough for the visible buttons
         _adsButton->setVisible(isForAd);
-        resizePlate(isForAd ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
+        resizeBackground(isForAd ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
     }
-    _buyTimeButton->setPrice(isForAd ? Button::WATCH_AD : "");
+    _buyTimeButton->setPrice(isForAd ? Button::AD_PRICE : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
     if (isLocked || isOwned)
@@ -182,7 +182,7 @@ void PoiStartPanel::onBuyTime()
     ItemsModel& items = ItemsModel::current();
     const std::string number = std::to_string(poi().level);
     StatsController::current().setStatsData("levelNo", poiLevelNo());
-    if (isTimeFree()) {
+    if (isUnlimitedTimeFree()) {
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL_CLICK);
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);

@@ -13,7 +13,7 @@ public:
     void createChildren() override;
 
     /// This is the first house that offers unlimited time, so the player gets it for nothing.
-    bool isTimeFree() const { return _unlimitedTime == UnlimitedTime::FREE; }
+    bool isUnlimitedTimeFree() const { return _unlimitedTime == UnlimitedTime::FREE; }
 
     // ---- highlights for tutorials
 

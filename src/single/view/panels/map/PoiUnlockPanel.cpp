@@ -36,12 +36,12 @@ void PoiUnlockPanel::createChildren()
     const LayoutParts parts(*this, LAYOUT);
     parts.text("txtInfo", texts.getLang("panel_unlock_poi_info"));
     _lookForButton = parts.button("lookForButton", "panels/poiButton", texts.getLang("button_look_for_items"), [this] {
-        if (const UnlockPoiItem* item = firstMissing())
+        if (const UnlockPoiItem* item = firstMissingItem())
             onLookFor(item->itemName());
     });
     _lookForButton->addShadow();
     listen(*dispatcher, UserEvent::USER_LOADED, &PoiUnlockPanel::onUserLoaded);
-    closeWhen([this] { return !firstMissing(); });
+    closeWhen([this] { return !firstMissingItem(); });
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiUnlockPanel::onOpened);
     announceContentReady();
 }
@@ -59,7 +59,7 @@ void PoiUnlockPanel::onOpened()
         showArrowForBeginners(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
 }
 
-const UnlockPoiItem* PoiUnlockPanel::firstMissing() const
+const UnlockPoiItem* PoiUnlockPanel::firstMissingItem() const
 {
     const auto item = std::ranges::find(items(), false, [](const auto& each) { return each->solved(); });
     return item == items().end() ? nullptr : item->get();

@@ -18,7 +18,7 @@ private:
 
     void onUserLoaded();
     void onOpened();
-    const UnlockPoiItem* firstMissing() const;
+    const UnlockPoiItem* firstMissingItem() const;
     void onLookFor(const std::string& item);
     std::vector<int> levelsWith(const std::string& item) const;
 };

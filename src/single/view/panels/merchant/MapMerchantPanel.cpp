@@ -26,7 +26,7 @@ constexpr double BACKGROUND_ALPHA = 0.75, PARCEL_SCALE = 1.5;
 constexpr double AWNING_HEIGHT = 145;
 constexpr double FOOTER_HEIGHT = 215; // the time and the button below the stall
 constexpr double BOTTOM_MARGIN = 15, BUTTON_GAP = 10;
-constexpr Rect STRETCHED_AREA{300, 186, 144, 60}; // the part of the table's picture that is stretched
+constexpr Rect TABLE_STRETCHED_AREA{300, 186, 144, 60}; // the part of the table's picture that is stretched
 
 const EventsMap::Route<MapMerchantPanel> route{
     OpenPanelEvent::MAP_MERCHANT_PANEL,
@@ -84,7 +84,7 @@ void MapMerchantPanel::createStall()
     const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
     const Ref<Clip> merchant = _stall->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
     _parcels = _stall->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
-    const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", STRETCHED_AREA);
+    const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", TABLE_STRETCHED_AREA);
     merchant->setPosition(stall->bounds().center().x, table.y);
     merchant->setScale(isWide ? 0.85 : 1); // small enough to show the whole merchant
     merchant->play();
@@ -148,7 +148,7 @@ void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
         const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClip(name, "Merchant"));
         clip->setScale(PARCEL_SCALE);
         clip->setPosition(sign.center().x, LayoutManager::askPoint(parts.key("merchantTable")).y);
-        clip->stopAt(isOpened ? clip->frameCount() : 1);
+        clip->jumpAndStop(isOpened ? clip->frameCount() : 1);
         if (!isOpened && Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
             DisplayUtil::addTouchAction(
                 *clip, {.onPress = [this, own = clip.get(), index](Point) { showTooltip(*own, index); }});

@@ -25,7 +25,7 @@ namespace {
 
 constexpr double PARCEL_SCALE = 1.5;
 constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
-constexpr int WAITING_FRAME = 25; // the merchant's frame in which he leans over the parcel
+constexpr int MERCHANT_WAITING_FRAME = 25; // the merchant's frame in which he leans over the parcel
 // Height and middle of all views together, and how far they are moved down at most on a tall screen.
 constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_OFFSET_Y = 60;
 constexpr double MAX_ROW_SCALE = 1.4;
@@ -91,7 +91,7 @@ void MapMerchantRewardPanel::createContent()
     _txtTap = parts.text("txt", LangManager::current().getLang("merchant_reward_panel_tap"));
     _merchant->setPosition(parcelPosition());
     _merchant->setLooping(false);
-    _merchant->stopAt(WAITING_FRAME);
+    _merchant->jumpAndStop(MERCHANT_WAITING_FRAME);
     _content->setAlpha(0);
     _mapCover->setAlpha(0);
     updateLayout();
@@ -143,7 +143,7 @@ void MapMerchantRewardPanel::createParcel()
     cancelLater(&MapMerchantRewardPanel::showParcel);
     _parcel = addChild(AssetsManager::current().createClip("giftBox" + std::to_string(_parcelIndex), "Merchant"));
     _parcel->setLooping(false);
-    _parcel->stopAt(1);
+    _parcel->jumpAndStop(1);
 }
 
 void MapMerchantRewardPanel::onParcelPosition(const MerchantEvent& event)
@@ -174,7 +174,7 @@ void MapMerchantRewardPanel::onLanded()
 {
     _shadow = _content->addChild(AssetsManager::current().createClip("giftBoxShadow", "Merchant"));
     _shadow->setLooping(false);
-    _shadow->stopAt(1);
+    _shadow->jumpAndStop(1);
     _content->addChild(_parcel);
     for (const Ref<Clip>& clip : {_shadow, _parcel}) {
         clip->setScale(PARCEL_SCALE);
@@ -185,12 +185,12 @@ void MapMerchantRewardPanel::onLanded()
         if (child.get() != _parcel.get())
             tweenFrom(*child, 0.5, {.alpha = 0});
     tween(*_mapCover, 0.5, {.alpha = MAP_COVER_ALPHA});
-    _canOpen = true;
-    hopLater(0);
+    _canOpenParcel = true;
+    scheduleHop(0);
 }
 
 /// A closed parcel hops from time to time.
-void MapMerchantRewardPanel::hopLater(double pause)
+void MapMerchantRewardPanel::scheduleHop(double pause)
 {
     const auto range = fromValue<std::vector<double>>(Context::config()["MERCHANT_GIFTBOX_IDLE_DELAY"]);
     later(MathUtil::randomNumberFromRange(range) + pause, &MapMerchantRewardPanel::hop);
@@ -208,14 +208,14 @@ void MapMerchantRewardPanel::hop()
     timeline()
         .add(tween(*_shadow, 0.2, {.scaleX = 0.7, .rotation = lean}))
         .add(tween(*_shadow, 0.2, {.scaleX = PARCEL_SCALE, .rotation = 0}));
-    hopLater(0.3);
+    scheduleHop(0.3);
 }
 
 // ---- opening of the parcel
 
 void MapMerchantRewardPanel::openParcel()
 {
-    if (!std::exchange(_canOpen, false))
+    if (!std::exchange(_canOpenParcel, false))
         return;
     cancelLater(&MapMerchantRewardPanel::hop);
     for (const Ref<Clip>& clip : {_parcel, _shadow}) {

@@ -30,7 +30,7 @@ private:
     int _levelNo = 0;
     int _parcelIndex = 0;
     RewardVO _reward;
-    bool _canOpen = false; // the parcel has landed, and is closed
+    bool _canOpenParcel = false; // the parcel has landed, and is closed
     bool _isClosed = false;
 
     Ref<Quad> _mapCover, _tableCover; // black, in front of the map and in front of the table
@@ -49,7 +49,7 @@ private:
     void createParcel();
     Point parcelPosition() const;
     void onLanded();
-    void hopLater(double pause);
+    void scheduleHop(double pause);
     void hop();
     void playOpening();
     void showReward();

@@ -47,10 +47,10 @@ void MerchantExample::prepare(int wonLevels)
     user.user()->levels.clear();
     for (int level = 1; level <= LEVELS_BEFORE_EVENT + wonLevels; ++level)
         user.user()->levels[level].stars = 3;
-    arrive(EVENT_ID, wonLevels);
+    startEvent(EVENT_ID, wonLevels);
 }
 
-void MerchantExample::arrive(int eventId, int wonLevels)
+void MerchantExample::startEvent(int eventId, int wonLevels)
 {
     loadEvent(eventId, wonLevels);
     MapMerchantModel::current().loadData();

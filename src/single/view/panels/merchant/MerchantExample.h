@@ -7,5 +7,5 @@ struct MerchantExample {
     static void prepare(int wonLevels);
     /// Starts an event of the merchant at the level that the player has reached. The player has already won `wonLevels`
     /// of its levels. Each event needs an id of its own.
-    static void arrive(int eventId, int wonLevels = 0);
+    static void startEvent(int eventId, int wonLevels = 0);
 };

@@ -74,13 +74,13 @@ Ref<Button> SettingsPanel::addButton(const std::string& name, const std::string&
     LayoutManager::apply(button.get(), (isInLevel ? "SettingsPanelGame." : "SettingsPanel.") + name);
     const auto text = [tooltip] { return LangManager::current().getLang(tooltip); };
     ToolTipManager::current().assignToolTip(ToolTip::Text(text), *button, {}, {.offset = Point{0, 80}});
-    return _row->addChild(button);
+    return _buttonRow->addChild(button);
 }
 
 void SettingsPanel::placeButtons(Point center, double scale)
 {
-    _row->setScale(scale);
-    _row->setPosition(center - position());
+    _buttonRow->setScale(scale);
+    _buttonRow->setPosition(center - position());
 }
 
 void SettingsPanel::updateFlag()

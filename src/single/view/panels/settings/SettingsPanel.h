@@ -20,7 +20,7 @@ protected:
     void handleBackKey() override;
 
 private:
-    const Ref<Container> _row = addChild(make<Container>());
+    const Ref<Container> _buttonRow = addChild(make<Container>());
     Ref<Button> _soundButton, _musicButton;
     Ref<Button> _exitButton;                  // only in a level
     Ref<Button> _localeButton, _logOutButton; // only on a map

@@ -75,7 +75,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
     const bool isIos = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
     const size_t count = std::min(products.size(), isIos ? MAX_ROWS_IOS : MAX_ROWS);
 
-    const Value place = LayoutManager::ask(LayoutManager::forOrientation("AddCurrencyTab") + ".packages");
+    const Value place = LayoutManager::ask(LayoutManager::keyForOrientation("AddCurrencyTab") + ".packages");
     double y = place["y"].number();
     for (size_t i = 0; i < count; ++i) {
         const Ref<CurrencyItem> row =
@@ -83,7 +83,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
             addChildAt(make<CurrencyItem>(static_cast<int>(count - i), *products[i], currency), 0);
         row->setPosition(place["x"].number(), y);
         y += row->height() + place["gap"].number();
-        _rows.push_back(row);
+        _storeItems.push_back(row);
     }
     createDecorations();
     timer(100ms, &AddCurrencyTab::showTags);
@@ -94,19 +94,19 @@ void AddCurrencyTab::showTags()
 {
     constexpr std::pair<size_t, const char*> TAGS[] = {{0, "bestValue"}, {2, "goodValue"}};
     for (const auto& [row, tag] : TAGS)
-        if (row < _rows.size())
-            static_cast<CurrencyItem&>(*_rows[row]).setTag(tag);
+        if (row < _storeItems.size())
+            static_cast<CurrencyItem&>(*_storeItems[row]).setTag(tag);
 }
 
 void AddCurrencyTab::showMascot()
 {
-    if (!_rows.empty())
-        static_cast<CurrencyItem&>(*_rows.front()).showMascot();
+    if (!_storeItems.empty())
+        static_cast<CurrencyItem&>(*_storeItems.front()).showMascot();
 }
 
 void AddCurrencyTab::createDecorations()
 {
-    const LayoutParts parts(*this, LayoutManager::forOrientation("AddCurrencyTab"));
+    const LayoutParts parts(*this, LayoutManager::keyForOrientation("AddCurrencyTab"));
     for (const Decoration& each : decorationsOf(_sale))
         parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
 }

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr const char* LAYOUT = "PurchasePanel_Portrait"; // also used on a wide stage
-constexpr const char* FIRST_OFFER = "6001";              // for players who have not bought anything yet
+constexpr const char* FIRST_OFFER_ID = "6001";           // for players who have not bought anything yet
 constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
 constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
@@ -93,7 +93,7 @@ void AllSalesTopPanel::checkMode()
     } else {
         const ProductVO* featured = ProductsModel::current().getCurrentFeaturedProduct();
         _mode = Mode::NORMAL;
-        _productId = featured ? featured->id : FIRST_OFFER;
+        _productId = featured ? featured->id : FIRST_OFFER_ID;
     }
 }
 
@@ -179,7 +179,7 @@ void AllSalesTopPanel::showPrice()
 {
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
     _buyButton->setPrice(_productId + (product ? product->priceDisplay : ""));
-    if (product && !_paymentDots.isRunning())
+    if (product && !_paymentDotsTimer.isRunning())
         _buyButton->setLabel(product->priceDisplay);
     _buyButton->setEnabled(product && product->active && !_isPaying);
 }
@@ -206,7 +206,7 @@ void AllSalesTopPanel::showTimer()
 void AllSalesTopPanel::enableBuyButtons()
 {
     _isPaying = false;
-    _paymentDots.stop();
+    _paymentDotsTimer.stop();
     showPrice();
 }
 
@@ -216,11 +216,11 @@ void AllSalesTopPanel::disableBuyButtons()
     _buyButton->setEnabled(false);
 }
 
-void AllSalesTopPanel::showPayment()
+void AllSalesTopPanel::showPaymentProgress()
 {
     disableBuyButtons();
     _buyButton->setLabel("");
-    _paymentDots = DisplayUtil::loadingPoints(*_buyButton->labelField());
+    _paymentDotsTimer = DisplayUtil::loadingPoints(*_buyButton->labelField());
 }
 
 void AllSalesTopPanel::onBuy()
@@ -230,7 +230,7 @@ void AllSalesTopPanel::onBuy()
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
     if (!ProductsModel::current().getProductById(_productId))
         return;
-    showPayment();
+    showPaymentProgress();
     dispatcher.send(ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS);
     ProductsModel::current().purchaseProduct(_productId);
 }

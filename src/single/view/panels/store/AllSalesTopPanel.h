@@ -19,7 +19,7 @@ public:
     void enableBuyButtons();
     void disableBuyButtons();
     /// Shows that this offer is being paid, until the buttons are enabled again.
-    void showPayment();
+    void showPaymentProgress();
     /// The duration of unlimited lives in the largest unit that fits, such as "2 hours".
     static std::string getTimeLabel(int seconds);
 
@@ -33,7 +33,7 @@ private:
     Ref<Button> _buyButton;
     Ref<Quad> _goodsArea;   // makes the goods a part of the button
     bool _isPaying = false; // a payment is running, for this offer or for a package
-    Timer _paymentDots;
+    Timer _paymentDotsTimer;
 
     void createFrame(const LayoutParts& parts);
     void checkMode();

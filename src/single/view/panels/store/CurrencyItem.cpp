@@ -18,7 +18,7 @@ CurrencyItem::CurrencyItem(int no, const ProductVO& product, const std::string& 
     _parts.fittedImage("icon", "icons/" + currency + std::to_string(no));
     _txtCurrency = _parts.text("txtCurrency", StringUtil::addDigitSeparators(int64_t{amount}));
     createBuyButton(product.priceDisplay, ProductEvent::REQUEST_PRODUCT_BUY_COINS);
-    setAvailable(product.active);
+    setProductAvailable(product.active);
 }
 
 void CurrencyItem::update()
@@ -27,7 +27,7 @@ void CurrencyItem::update()
     if (!product)
         return;
     showPrice(product->priceDisplay);
-    setAvailable(product->active);
+    setProductAvailable(product->active);
 }
 
 void CurrencyItem::setTag(const std::string& tagId)
@@ -35,7 +35,7 @@ void CurrencyItem::setTag(const std::string& tagId)
     constexpr double SHADOW_HEIGHT = 3; // the button's picture begins with a shadow of this height
     const Ref<Container> tag = make<Container>();
     const Ref<Image> ribbon = tag->addChild(make<Image>(AssetsManager::current().getTexture(tagId)));
-    const std::string tab = LayoutManager::forOrientation("AddCurrencyTab") + ".";
+    const std::string tab = LayoutManager::keyForOrientation("AddCurrencyTab") + ".";
     tag->addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(tab + tagId + ".label")))
         ->setText(LangManager::current().getLang("panel_addCoins_" + tagId));
     const Rect button = _buyButton->support()->bounds(*this);

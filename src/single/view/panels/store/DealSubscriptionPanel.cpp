@@ -35,13 +35,13 @@ void DealSubscriptionPanel::createChildren()
     removeEmptySpace();
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
-    checkStore();
+    checkPaymentService();
     closeWhen([] { return SubscriptionModel::current().isActive(); });
 }
 
 void DealSubscriptionPanel::onOrientationChange()
 {
-    LayoutManager::arrange(*this, layout());
+    LayoutManager::positionChildren(*this, layout());
     removeEmptySpace();
 }
 
@@ -49,7 +49,7 @@ void DealSubscriptionPanel::onOrientationChange()
 std::string DealSubscriptionPanel::layout() const
 {
     const bool isSmall = SubscriptionModel::current().getAvailableSubscription().empty();
-    return isSmall ? "DealSubscriptionPanel_Portrait" : LayoutManager::forOrientation("DealSubscriptionPanel");
+    return isSmall ? "DealSubscriptionPanel_Portrait" : LayoutManager::keyForOrientation("DealSubscriptionPanel");
 }
 
 /// The fewer benefits there are, the lower is the panel.

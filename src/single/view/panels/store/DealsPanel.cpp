@@ -23,7 +23,7 @@ std::string DealsPanel::saleId() const
     return sale ? sale->saleId : "";
 }
 
-void DealsPanel::createHolders(const LayoutParts& parts)
+void DealsPanel::createFrames(const LayoutParts& parts)
 {
     parts.frame("holder3", "panels/purchaseTabSupport", LayoutManager::askRectangle(parts.key("holder3.grid")));
     for (const char* rays : {"rays1", "rays2"})

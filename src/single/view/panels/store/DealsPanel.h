@@ -9,7 +9,7 @@ public:
 
 protected:
     std::string saleId() const override;
-    void createHolders(const LayoutParts& parts) override;
+    void createFrames(const LayoutParts& parts) override;
     void createDetails(const LayoutParts& parts) override;
     std::string timeLeft() const override;
 };

@@ -28,7 +28,7 @@ TextField* LifeItem::writePrice(const std::string& price)
 void LifeItem::update()
 {
     const bool isUseful = LivesModel::current().isPackageUseful(productId());
-    setAvailable(isUseful);
+    setProductAvailable(isUseful);
     if (isUseful)
         ToolTipManager::current().clearToolTip(*_buyButton);
     else

@@ -54,21 +54,21 @@ void OfferPanel::createBuyButton(const LayoutParts& parts, const std::string& te
         closeWhen([this, award = product()->award] { return !product() || product()->award != award; });
     // From this event on, the price comes from the device's store.
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice);
-    listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::checkStoreAgain);
+    listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::schedulePaymentServiceCheck);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
 }
 
 void OfferPanel::showPrice()
 {
-    if (!product() || _paymentDots.isRunning())
+    if (!product() || _paymentDotsTimer.isRunning())
         return;
     buyButton->setEnabled(product()->active);
     buyButton->setLabel(product()->priceDisplay);
     buyButton->setPrice(product()->priceDisplay);
 }
 
-void OfferPanel::checkStore()
+void OfferPanel::checkPaymentService()
 {
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
@@ -82,11 +82,11 @@ void OfferPanel::checkStore()
 }
 
 /// Asks the store for its prices again after a while.
-void OfferPanel::checkStoreAgain()
+void OfferPanel::schedulePaymentServiceCheck()
 {
     constexpr double RETRY_DELAY = 5;
-    if (!isCallScheduled(&OfferPanel::checkStore))
-        later(RETRY_DELAY, &OfferPanel::checkStore);
+    if (!isCallScheduled(&OfferPanel::checkPaymentService))
+        later(RETRY_DELAY, &OfferPanel::checkPaymentService);
 }
 
 void OfferPanel::buy()
@@ -98,12 +98,12 @@ void OfferPanel::buy()
         return;
     buyButton->setEnabled(false);
     buyButton->setLabel("");
-    _paymentDots = DisplayUtil::loadingPoints(*buyButton->labelField());
+    _paymentDotsTimer = DisplayUtil::loadingPoints(*buyButton->labelField());
     ProductsModel::current().purchaseProduct(productId);
 }
 
 void OfferPanel::endPayment()
 {
-    _paymentDots.stop();
+    _paymentDotsTimer.stop();
     showPrice();
 }

@@ -26,16 +26,16 @@ protected:
     void createBuyButton(const LayoutParts& parts, const std::string& texture);
 
     /// Closes the panel if the device can't pay. Has to be called when the panel's content is ready.
-    void checkStore();
+    void checkPaymentService();
 
     /// Called after every payment, perhaps one from another panel or long ago, since the server may confirm it late.
     virtual void onPaid(const ProductEvent&) { close(); }
     void endPayment();
 
 private:
-    Timer _paymentDots;
+    Timer _paymentDotsTimer;
 
     void showPrice();
-    void checkStoreAgain();
+    void schedulePaymentServiceCheck();
     void buy();
 };

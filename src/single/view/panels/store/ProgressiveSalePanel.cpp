@@ -29,7 +29,7 @@ std::string ProgressiveSalePanel::saleId() const
     return DealsModel::current().progressiveSaleId();
 }
 
-void ProgressiveSalePanel::createHolders(const LayoutParts& parts)
+void ProgressiveSalePanel::createFrames(const LayoutParts& parts)
 {
     for (const char* holder : {"holder1", "holder2"})
         parts.frame(holder);
@@ -61,7 +61,7 @@ void ProgressiveSalePanel::centerBoosters()
     AlignUtil::centerMiddle(_shelf, _boosters.get());
 }
 
-std::string ProgressiveSalePanel::shownLives(const ProductVO& product) const
+std::string ProgressiveSalePanel::livesLabel(const ProductVO& product) const
 {
     const ProductVO::Award& award = product.award;
     if (award.lives != "hour")

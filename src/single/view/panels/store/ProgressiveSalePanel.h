@@ -12,9 +12,9 @@ public:
 
 protected:
     std::string saleId() const override;
-    void createHolders(const LayoutParts& parts) override;
+    void createFrames(const LayoutParts& parts) override;
     void createDetails(const LayoutParts& parts) override;
-    std::string shownLives(const ProductVO& product) const override;
+    std::string livesLabel(const ProductVO& product) const override;
     std::string timeLeft() const override;
 
 private:

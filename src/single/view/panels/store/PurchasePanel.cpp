@@ -69,7 +69,7 @@ constexpr double MIN_REQUEST_INTERVAL = 2; // seconds; two quick taps on package
 
 std::string layoutKey()
 {
-    return LayoutManager::forOrientation("PurchasePanel");
+    return LayoutManager::keyForOrientation("PurchasePanel");
 }
 
 void showError(const char* error)
@@ -84,7 +84,7 @@ PurchasePanel::PurchasePanel()
     offsets = Point();
 }
 
-void PurchasePanel::offer(const std::string& tab)
+void PurchasePanel::openStore(const std::string& tab)
 {
     if (Context::isUnidentified() || !Context::isOnline())
         showError("alert_serverError_offline");
@@ -110,7 +110,7 @@ void PurchasePanel::createChildren()
     _pendingAction = init.pendingAction;
     if (_pendingAction)
         _pendingAction->attachTo(*this);
-    _isLives = init.tab == UserModel::LIVES;
+    _isLivesTab = init.tab == UserModel::LIVES;
     _coinsBefore = UserModel::current().coins();
     build();
     announceContentReady();
@@ -159,14 +159,14 @@ void PurchasePanel::build()
 
 void PurchasePanel::createTab(const std::string& layout)
 {
-    if (_isLives)
+    if (_isLivesTab)
         _tab = addChild(make<AddLivesTab>());
     else {
         const Ref<AddCurrencyTab> coins = addChild(make<AddCurrencyTab>(UserModel::COINS_CURRENCY));
         coins->showMascot();
         _tab = coins;
     }
-    LayoutManager::position(_tab.get(), layout + (_isLives ? ".livesTab" : ".currencyTab"));
+    LayoutManager::position(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
 }
 
 void PurchasePanel::slideIn()
@@ -197,7 +197,7 @@ void PurchasePanel::onOrientationChange()
     _adsButton = nullptr;
     _modalBackground = nullptr;
     build();
-    showPayment();
+    showPaymentProgress();
 }
 
 /// Builds the store again, since this player may see other products and prices.
@@ -234,21 +234,21 @@ bool PurchasePanel::isTopmost() const
 
 const char* PurchasePanel::adPlacement() const
 {
-    return _isLives ? AdMediationModel::AD_LIVES : AdMediationModel::AD_COINS;
+    return _isLivesTab ? AdMediationModel::AD_LIVES : AdMediationModel::AD_COINS;
 }
 
 void PurchasePanel::createAdsButton()
 {
     const AdPlacementVO* offer = AdMediationModel::current().getItem(adPlacement());
-    if (!offer || (_isLives && LivesModel::current().hasMaximumLives()))
+    if (!offer || (_isLivesTab && LivesModel::current().hasMaximumLives()))
         return;
-    const std::string label =
-        _isLives ? LangManager::current().getLang("button_free") : std::to_string(AdMediationModel::getCoins(*offer));
+    const std::string label = _isLivesTab ? LangManager::current().getLang("button_free")
+                                          : std::to_string(AdMediationModel::getCoins(*offer));
     _adsButton =
-        LayoutParts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] {
+        LayoutParts(*this, layoutKey()).button("ads1Btn", _isLivesTab ? "ads5Button" : "ads1Button", label, [this] {
             onWatchAd();
         });
-    _adsButton->setPrice(Button::WATCH_AD);
+    _adsButton->setPrice(Button::AD_PRICE);
     updateAdsButton();
 }
 
@@ -273,7 +273,7 @@ void PurchasePanel::onWatchAd()
                                       store->updateAdsButton();
                                       store->dispatcher->send(
                                           OpenPanelEvent::GAIN_PANEL,
-                                          {.initObj = {store->_isLives ? "bars/life" : "bars/coin", amount}});
+                                          {.initObj = {store->_isLivesTab ? "bars/life" : "bars/coin", amount}});
                                   }}});
 }
 
@@ -287,12 +287,12 @@ void PurchasePanel::onBuyCoins(const ProductEvent& event)
     _nextRequestTime = now + MIN_REQUEST_INTERVAL;
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
-    _requestedId = event.productId;
+    _requestedProductId = event.productId;
     _payment = PACKAGE;
-    showPayment();
+    showPaymentProgress();
     if (PAYMENT_TIMEOUT > 0)
         later(PAYMENT_TIMEOUT, &PurchasePanel::onFailed);
-    ProductsModel::current().purchaseProduct(_requestedId);
+    ProductsModel::current().purchaseProduct(_requestedProductId);
 }
 
 /// Called when the offer at the top is being paid. That offer shows the payment itself.
@@ -305,19 +305,19 @@ void PurchasePanel::onTopOfferPayment()
 }
 
 /// Shows the payment that is running and disables all other purchases.
-void PurchasePanel::showPayment()
+void PurchasePanel::showPaymentProgress()
 {
     _tab->setTouchable(!_isBuyingLives);
     if (_isBuyingLives) {
         _tab->setBuyEnabled(false);
-        _tab->showPayment(_requestedId);
+        _tab->showPaymentProgress(_requestedProductId);
     }
     if (_payment == NOTHING)
         return;
     _tab->setBuyEnabled(false);
     if (_payment == OFFER)
-        return _topOffer->showPayment();
-    _tab->showPayment(_requestedId);
+        return _topOffer->showPaymentProgress();
+    _tab->showPaymentProgress(_requestedProductId);
     _topOffer->disableBuyButtons();
 }
 
@@ -363,8 +363,8 @@ void PurchasePanel::buyLives(const std::string& id)
     if (price > UserModel::current().coins())
         return wait();
     _isBuyingLives = true;
-    _requestedId = id;
-    showPayment();
+    _requestedProductId = id;
+    showPaymentProgress();
     LivesModel::current().buyLives(
         id,
         [store = Weak(this)] {
@@ -377,7 +377,7 @@ void PurchasePanel::buyLives(const std::string& id)
             store->_isBuyingLives = false;
             store->_tab->setBuyEnabled(true);
             store->_tab->update();
-            store->showPayment();
+            store->showPaymentProgress();
             if (price > UserModel::current().coins())
                 wait();
             else
@@ -390,10 +390,10 @@ void PurchasePanel::buyLives(const std::string& id)
 /// A store with lives ignores payments in the store above it, which only bring the coins for the lives.
 void PurchasePanel::onPaid(const ProductEvent& event)
 {
-    if (_isLives && _payment == NOTHING)
+    if (_isLivesTab && _payment == NOTHING)
         return;
-    if (event.productId != _requestedId)
-        _requestedId.clear();
+    if (event.productId != _requestedProductId)
+        _requestedProductId.clear();
     if (UserModel::current().coins() > _coinsBefore)
         startNextSales();
     else
@@ -404,7 +404,7 @@ void PurchasePanel::onPaid(const ProductEvent& event)
 /// If the player still has too few coins for what he wanted, he is offered another package.
 void PurchasePanel::closeAfterPurchase()
 {
-    if (!_isLives && !_isLeaving && _pendingAction && !_pendingAction->canRun())
+    if (!_isLivesTab && !_isLeaving && _pendingAction && !_pendingAction->canRun())
         dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
                          {.initObj = {_pendingAction->purchase.currency, _pendingAction}});
     close();
@@ -421,7 +421,8 @@ void PurchasePanel::onUserData()
 void PurchasePanel::startNextSales()
 {
     ProductsModel& products = ProductsModel::current();
-    if (const ProductVO* deal = ProductsModel::DEAL_ENABLED ? products.getDealByTrigger(_requestedId) : nullptr) {
+    if (const ProductVO* deal =
+            ProductsModel::DEAL_ENABLED ? products.getDealByTrigger(_requestedProductId) : nullptr) {
         ProfileModel::current().enableSpecialSale(deal->id);
         products.showDealPanel();
     }

@@ -21,7 +21,7 @@ public:
 
     /// Opens the store with packages of this currency. Without a network or an account, the player gets an error
     /// message.
-    static void offer(const std::string& tab);
+    static void openStore(const std::string& tab);
     /// Opens the store with packages of lives. `pendingAction` is the level that the player wants to begin, if any.
     /// While the store is not available, the player can refill his lives for coins instead.
     static void offerLives(const Ref<PendingAction>& pendingAction = {});
@@ -33,10 +33,10 @@ public:
     void dispose() override;
 
 private:
-    bool _isLives = false;
+    bool _isLivesTab = false;
     int _coinsBefore = 0;                                // the player's coins when the store was opened
     Ref<PendingAction> _pendingAction;                   // what the player needs the purchase for
-    std::string _requestedId;                            // the last package that the player wanted to buy
+    std::string _requestedProductId;                     // the last package that the player wanted to buy
     double _nextRequestTime = 0;                         // in seconds; earlier taps are ignored
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
     bool _isBuyingLives = false;                         // for coins, until the server has answered
@@ -65,7 +65,7 @@ private:
     void onBuyCoins(const ProductEvent& event);
     void onBuyLives(const ProductEvent& event);
     void buyLives(const std::string& id);
-    void showPayment();
+    void showPaymentProgress();
     void onPaid(const ProductEvent& event);
     void onUserData();
     void onTopOfferPayment();

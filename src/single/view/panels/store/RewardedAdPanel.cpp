@@ -34,7 +34,7 @@ void RewardedAdPanel::createChildren()
     sounds.emplace();
     const LangManager& texts = LangManager::current();
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
-    _titleDots = DisplayUtil::loadingPoints(*txtTitle);
+    _titleDotsTimer = DisplayUtil::loadingPoints(*txtTitle);
     LayoutParts(*this, "ConnectingPanel").text("txtBody", texts.getLang("panel_connecting_body"));
     closeButton->setTouchable(false);
     for (const Ref<DisplayObject>& child : children())
@@ -108,6 +108,6 @@ void RewardedAdPanel::onAdEnded()
 void RewardedAdPanel::dispose()
 {
     if (std::exchange(_isAdRequested, false))
-        AdMediationModel::current().stopWaiting();
+        AdMediationModel::current().stopWaitingForAd();
     Panel::dispose();
 }

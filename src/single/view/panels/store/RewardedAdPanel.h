@@ -15,7 +15,7 @@ public:
     void dispose() override;
 
 private:
-    Timer _titleDots;
+    Timer _titleDotsTimer;
     bool _isAdRequested = false;
 
     bool canShowAd() const;

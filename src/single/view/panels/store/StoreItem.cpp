@@ -6,7 +6,7 @@
 #include "utils/LayoutManager.h"
 
 StoreItem::StoreItem(const std::string& layout, std::string productId)
-    : _parts(*this, LayoutManager::forOrientation(layout)), _productId(std::move(productId))
+    : _parts(*this, LayoutManager::keyForOrientation(layout)), _productId(std::move(productId))
 {
     _support = _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
 }
@@ -31,7 +31,7 @@ void StoreItem::showPrice(const std::string& price)
 {
     _price = price;
     _buyButton->setPrice(price);
-    if (!_paymentDots.isRunning())
+    if (!_paymentDotsTimer.isRunning())
         writePrice(price);
 }
 
@@ -41,12 +41,12 @@ TextField* StoreItem::writePrice(const std::string& price)
     return _buyButton->labelField();
 }
 
-void StoreItem::setAvailable(bool isAvailable)
+void StoreItem::setProductAvailable(bool isAvailable)
 {
-    setEnabled(isAvailable && !_isPaying);
+    setButtonEnabled(isAvailable && !_isPaying);
 }
 
-void StoreItem::setEnabled(bool isEnabled)
+void StoreItem::setButtonEnabled(bool isEnabled)
 {
     _buyButton->setEnabled(isEnabled);
     if (isEnabled)
@@ -58,16 +58,16 @@ void StoreItem::setEnabled(bool isEnabled)
 void StoreItem::setBuyEnabled(bool isEnabled)
 {
     _isPaying = !isEnabled;
-    if (isEnabled && _paymentDots.isRunning()) {
-        _paymentDots.stop();
+    if (isEnabled && _paymentDotsTimer.isRunning()) {
+        _paymentDotsTimer.stop();
         writePrice(_price);
     }
-    setEnabled(isEnabled);
+    setButtonEnabled(isEnabled);
 }
 
-void StoreItem::showPayment()
+void StoreItem::showPaymentProgress()
 {
     DisplayUtil::clearFilter(*_buyButton);
     if (TextField* field = writePrice(""))
-        _paymentDots = DisplayUtil::loadingPoints(*field);
+        _paymentDotsTimer = DisplayUtil::loadingPoints(*field);
 }

@@ -16,7 +16,7 @@ public:
     virtual void update() = 0;
     void setBuyEnabled(bool isEnabled);
     /// Shows that this package is being paid, until the buttons are enabled again.
-    void showPayment();
+    void showPaymentProgress();
 
 protected:
     /// `layout` has a variant for each orientation of the device.
@@ -30,14 +30,14 @@ protected:
     /// Writes the price and returns the text field that shows it.
     virtual TextField* writePrice(const std::string& price);
     /// Whether the package can be bought now. Has no effect while a payment is running.
-    void setAvailable(bool isAvailable);
+    void setProductAvailable(bool isAvailable);
 
 private:
     const std::string _productId;
     std::string _price;
     bool _isPaying = false; // a payment is running, for this row or another one
-    Timer _paymentDots;
+    Timer _paymentDotsTimer;
     Ref<DisplayObject> _support;
 
-    void setEnabled(bool isEnabled);
+    void setButtonEnabled(bool isEnabled);
 };

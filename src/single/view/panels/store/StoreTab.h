@@ -11,7 +11,7 @@ public:
     void setBuyEnabled(bool isEnabled);
     /// Updates the prices of all rows, and whether their packages are available.
     void update();
-    void showPayment(const std::string& productId);
+    void showPaymentProgress(const std::string& productId);
     /// Returns null if this tab doesn't sell the product.
     StoreItem* find(const std::string& productId) const;
     /// For everything that slides into the store. The usual `backOut` goes too far for such a long way and would cover
@@ -23,5 +23,5 @@ public:
     void slideIn(DisplayObject& part, double duration, size_t row = 0);
 
 protected:
-    std::vector<Ref<StoreItem>> _rows; // from top to bottom
+    std::vector<Ref<StoreItem>> _storeItems; // from top to bottom
 };

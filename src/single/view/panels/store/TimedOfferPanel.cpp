@@ -11,10 +11,10 @@
 void TimedOfferPanel::createChildren()
 {
     productId = saleId();
-    const std::string layout = LayoutManager::forOrientation(_appearance.layout);
+    const std::string layout = LayoutManager::keyForOrientation(_appearance.layout);
     createCommonChildren(layout, LangManager::current().getLang(_appearance.title));
     const LayoutParts parts(*this, layout);
-    createHolders(parts);
+    createFrames(parts);
     createGoods(parts);
     createBuyButton(parts, "panels/specialBuyButton");
     if (product())
@@ -23,12 +23,12 @@ void TimedOfferPanel::createChildren()
     _txtTimer = parts.text("txtTimer", "");
     showTime();
     announceContentReady();
-    checkStore();
+    checkPaymentService();
 }
 
 void TimedOfferPanel::onOrientationChange()
 {
-    LayoutManager::arrange(*this, LayoutManager::forOrientation(_appearance.layout));
+    LayoutManager::positionChildren(*this, LayoutManager::keyForOrientation(_appearance.layout));
 }
 
 void TimedOfferPanel::createGoods(const LayoutParts& parts)
@@ -42,7 +42,7 @@ void TimedOfferPanel::createGoods(const LayoutParts& parts)
     parts.mascot("mascot", _appearance.mascot, LevelsModel::SELECTED_MAP);
     createCurrency(parts, "panel_sale_coins");
     parts.text("lblLives", texts.getLang("panel_sale_lives"));
-    parts.text("txtLives", product() ? shownLives(*product()) : "");
+    parts.text("txtLives", product() ? livesLabel(*product()) : "");
 }
 
 void TimedOfferPanel::createPriceCut(const LayoutParts& parts) const

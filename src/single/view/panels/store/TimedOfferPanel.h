@@ -19,10 +19,10 @@ protected:
 
     virtual std::string saleId() const = 0;
     /// Creates the frames behind the goods.
-    virtual void createHolders(const LayoutParts& parts) = 0;
+    virtual void createFrames(const LayoutParts& parts) = 0;
     /// Creates what only this kind of offer shows.
     virtual void createDetails(const LayoutParts& parts) = 0;
-    virtual std::string shownLives(const ProductVO& product) const { return livesText(product); }
+    virtual std::string livesLabel(const ProductVO& product) const { return livesText(product); }
     virtual std::string timeLeft() const = 0;
 
     void onTimeUpdate(const struct ProfileEvent& event);

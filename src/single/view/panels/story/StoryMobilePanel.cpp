@@ -71,14 +71,14 @@ void StoryMobilePanel::createChildren()
     offsets = Point();
     centerOnScreen = false;
     _init = initObj.as<StoryInit>();
-    readPages();
+    updatePageRange();
     showLoading(true);
     if (_isLoadingShown)
         sounds.emplace(); // no sounds, since the curtain hides the panel while it opens
     later(_isLoadingShown ? ScreensManager::CHANGE_SCREEN_DELAY / 2 : 0, &StoryMobilePanel::loadPictures);
 }
 
-void StoryMobilePanel::readPages()
+void StoryMobilePanel::updatePageRange()
 {
     _lastStoryNo = std::max(_init.newPage, ProfileModel::current().storyNo());
     std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, LevelsModel::SELECTED_MAP);
@@ -98,10 +98,10 @@ void StoryMobilePanel::showLoading(bool isShown)
 void StoryMobilePanel::loadPictures()
 {
     AssetsManager::current().loadAssets(*this, AssetsMap::getStoryAssets(_firstPage, _lastPage),
-                                        [this] { onLoaded(); });
+                                        [this] { onPicturesLoaded(); });
 }
 
-void StoryMobilePanel::onLoaded()
+void StoryMobilePanel::onPicturesLoaded()
 {
     _background = addChildAt(make<Quad>(1, 1, 0), 0);
     _background->setAlpha(BACKGROUND_ALPHA);
@@ -199,8 +199,8 @@ void StoryMobilePanel::updateLayout()
         sheet->setWidth(stage.width);
         sheet->setHeight(stage.height);
     }
-    const double height = positionPicture(stage);
-    _restPosition = _picture->position();
+    const double height = positionPictureAndGetHeight(stage);
+    _pictureRestPosition = _picture->position();
     AlignUtil::rightTop(stage, closeButton.get(), {-5, 5});
     if (!_nextButton)
         return;
@@ -212,7 +212,7 @@ void StoryMobilePanel::updateLayout()
 }
 
 /// Positions the picture and the text, side by side on a wide stage. Returns the height of the area for the picture.
-double StoryMobilePanel::positionPicture(const Rect& stage)
+double StoryMobilePanel::positionPictureAndGetHeight(const Rect& stage)
 {
     const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
     const Rect own = _picture->localBounds();
@@ -256,7 +256,7 @@ void StoryMobilePanel::onResize()
         return;
     Tweens::current().stop(*_picture); // the tween leads to the old position
     _picture->setAlpha(1);
-    _isMoving = _pageDelay.isPending();
+    _isPageSliding = _slideInDelay.isPending();
     updateLayout();
 }
 
@@ -269,12 +269,12 @@ void StoryMobilePanel::writeText()
     _textMask->setX(-width - SLANT_WIDTH);
     _text->setMask(_textMask);
     _textTween = tween(*_textMask, WRITING_TIME, {.x = 0}, Ease::linear);
-    _textTween.then(&StoryMobilePanel::completePage);
+    _textTween.then(&StoryMobilePanel::showFullText);
 }
 
 /// After some pages the next one follows automatically, but only once: a player who turns back to such a page stays
 /// there.
-void StoryMobilePanel::completePage()
+void StoryMobilePanel::showFullText()
 {
     _automaticNext.cancel();
     _textTween.stop();
@@ -311,25 +311,25 @@ void StoryMobilePanel::closeWhenLevelLoaded()
 
 void StoryMobilePanel::goNext()
 {
-    if (_currentStory < _lastPage && !_isMoving)
+    if (_currentStory < _lastPage && !_isPageSliding)
         slideToPage(_currentStory + 1, 1);
 }
 
 void StoryMobilePanel::goPrevious()
 {
-    if (_currentStory > _firstPage && !_isMoving)
+    if (_currentStory > _firstPage && !_isPageSliding)
         slideToPage(_currentStory - 1, -1);
 }
 
 /// `side` is 1 if the new page comes from the right, and -1 if it comes from the left.
 void StoryMobilePanel::slideToPage(int toPage, double side)
 {
-    _isMoving = true;
+    _isPageSliding = true;
     _automaticNext.cancel();
     const double width = _picture->width();
     tween(*_picture, SLIDE_TIME, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
     tween(*_text, SLIDE_TIME / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
-    _pageDelay = later(SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
+    _slideInDelay = later(SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
 }
 
 void StoryMobilePanel::slidePageIn(int page, double side)
@@ -337,13 +337,15 @@ void StoryMobilePanel::slidePageIn(int page, double side)
     setCurrentStory(page);
     const double width = _picture->width();
     _picture->setX(side > 0 ? AlignUtil::STAGE_WIDTH + width : -width);
-    tween(*_picture, SLIDE_TIME, {.x = _restPosition.x}).after(PAGE_INTERVAL).then(&StoryMobilePanel::onPageShown);
+    tween(*_picture, SLIDE_TIME, {.x = _pictureRestPosition.x})
+        .after(PAGE_INTERVAL)
+        .then(&StoryMobilePanel::onPageShown);
 }
 
 void StoryMobilePanel::onTouch(const TouchEvent& event)
 {
     const Touch* touch = event.on(*_background);
-    if (!touch || _isMoving || _isClosed)
+    if (!touch || _isPageSliding || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
         _isSwiping = _isTap = Button::isPressable(*_background);
@@ -351,7 +353,7 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
         return;
     }
     const Point way = touch->position - _swipeStart;
-    _isTap = _isTap && way.length() < ScrollContainer::MIN_DRAG;
+    _isTap = _isTap && way.length() < ScrollContainer::MIN_DRAG_DISTANCE;
     if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
         onSwipe(std::trunc(way.x));
     } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
@@ -363,7 +365,7 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
 
 void StoryMobilePanel::onSwipe(double distance)
 {
-    _picture->setX(_restPosition.x + distance);
+    _picture->setX(_pictureRestPosition.x + distance);
     if (std::abs(distance) <= MAX_SWIPE)
         return;
     _isSwiping = false;
@@ -378,7 +380,7 @@ void StoryMobilePanel::onSwipe(double distance)
 
 void StoryMobilePanel::slideBack()
 {
-    tween(*_picture, SLIDE_TIME, {.x = _restPosition.x});
+    tween(*_picture, SLIDE_TIME, {.x = _pictureRestPosition.x});
 }
 
 /// A tap completes the text, or shows a page that would follow automatically. Several taps on a complete text close the
@@ -390,7 +392,7 @@ void StoryMobilePanel::onTap()
     if (_tapDelay.isPending())
         return;
     if (_textTween.isPending()) {
-        completePage();
+        showFullText();
         _tapDelay = later(MIN_READING_TIME, [] {});
     } else if (_automaticNext.isPending())
         goNext();
@@ -406,15 +408,15 @@ void StoryMobilePanel::close(std::function<void()> onClose)
     if (std::exchange(_isClosed, true))
         return;
     if (SetupMap::FIRST_RUN)
-        return finalClose(std::move(onClose));
+        return closeNow(std::move(onClose));
     showLoading(true);
     later(CURTAIN_TIME, [this, onClose] {
-        finalClose(onClose);
+        closeNow(onClose);
         showLoading(false);
     });
 }
 
-void StoryMobilePanel::finalClose(std::function<void()> onClose)
+void StoryMobilePanel::closeNow(std::function<void()> onClose)
 {
     endMusic();
     dispatcher->send(StoryEvent::END_STORY);

@@ -39,32 +39,32 @@ private:
     Ref<TextField> _text;
     Ref<Shape> _textMask;
     Ref<Button> _nextButton, _previousButton; // null in the first run
-    Point _restPosition;                      // of the picture, while no page is being turned
+    Point _pictureRestPosition;               // of the picture, while no page is being turned
     Tween _textTween;
     DelayedCall _automaticNext;
     DelayedCall _tapDelay; // taps are ignored until it ends
 
     // ---- swipes
-    bool _isSwiping = false; // a finger moves the picture
-    bool _isTap = false;     // the touch has hardly moved so far
-    bool _isMoving = false;  // a page is sliding out or in
+    bool _isSwiping = false;     // a finger moves the picture
+    bool _isTap = false;         // the touch has hardly moved so far
+    bool _isPageSliding = false; // a page is sliding out or in
     Point _swipeStart;
-    DelayedCall _pageDelay; // until the next page slides in
+    DelayedCall _slideInDelay; // until the next page slides in
 
-    void readPages();
+    void updatePageRange();
     void showLoading(bool isShown);
     void loadPictures();
-    void onLoaded();
+    void onPicturesLoaded();
     void createButtons();
     void startStory();
     void startMusic();
     void updateLayout();
-    double positionPicture(const Rect& stage);
+    double positionPictureAndGetHeight(const Rect& stage);
     void resizeText(double width, double height);
     void reportFunnelStep(const char* first, const char* gate) const;
 
     void writeText();
-    void completePage();
+    void showFullText();
     void closeAfterDelay();
     void closeWhenLevelLoaded();
 
@@ -72,12 +72,12 @@ private:
     void goPrevious();
     void slideToPage(int toPage, double side);
     void slidePageIn(int page, double side);
-    void onPageShown() { _isMoving = false; }
+    void onPageShown() { _isPageSliding = false; }
     void onTouch(const struct TouchEvent& event);
     void onSwipe(double distance);
     void slideBack();
     void onTap();
 
     void endMusic();
-    void finalClose(std::function<void()> onClose);
+    void closeNow(std::function<void()> onClose);
 };

@@ -44,9 +44,9 @@ constexpr Point MARGIN{10, 10};
 constexpr double LETTERS_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
 /// How much a tutorial message would cover at some position. Covering a highlight is worse than covering any arrow, and
-/// that is worse than covering tiles and bars (`inPlay`, to which the distance from the usual position is added).
+/// that is worse than covering tiles and bars (`tilesAndBars`, to which the distance from the usual position is added).
 struct CoveredAreas {
-    double highlights = 0, arrows = 0, inPlay = 0;
+    double highlights = 0, arrows = 0, tilesAndBars = 0;
     auto operator<=>(const CoveredAreas&) const = default;
 };
 
@@ -230,16 +230,16 @@ void TutorialPanel::positionMessage()
     const std::vector<Rect> bars = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>();
     const auto coveredAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
-        CoveredAreas covered{.inPlay = SEARCH_STEP * (place - wanted).length()};
+        CoveredAreas covered{.tilesAndBars = SEARCH_STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
             if (!_step.invisibleBubble && bubble.bounds.area() < LARGE_HIGHLIGHT * message.area())
                 covered.highlights += intersect(message, bubble.bounds).area();
         for (const ArrowVO& arrow : _step.arrows)
             covered.arrows += intersect(message, TutorialGeometry::arrowBounds(arrow)).area();
         for (const Rect& tile : tiles)
-            covered.inPlay += TILE_WEIGHT * intersect(message, tile).area();
+            covered.tilesAndBars += TILE_WEIGHT * intersect(message, tile).area();
         for (const Rect& bar : bars)
-            covered.inPlay += intersect(message, bar).area();
+            covered.tilesAndBars += intersect(message, bar).area();
         return covered;
     };
     Point best = wanted;
@@ -288,7 +288,7 @@ void TutorialPanel::setupTouches()
     const bool isOffer = TutorialStep::find(_step.id).isOptional;
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
     if (const double delay = isOffer ? OFFER_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
-        _closableFrom = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
+        _closableFromTime = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
     constexpr double MESSAGE_TIME = 10;
     if (!_isClosedByTap && _step.invisibleBubble) // the game continues, and the message may be in its way
         later(MESSAGE_TIME, &TutorialPanel::requestClose);
@@ -318,7 +318,7 @@ void TutorialPanel::onMissedTap()
     constexpr int MAX_REPORTED_TAPS = 3;
     const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
     ++_clickNo;
-    if (Clock::current().seconds() < _closableFrom) {
+    if (Clock::current().seconds() < _closableFromTime) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }

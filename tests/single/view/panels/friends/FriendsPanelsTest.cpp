@@ -32,7 +32,7 @@ namespace {
 /// The player is signed in with the account that developers use, which has several friends.
 struct FriendsPanelsTest : testing::Test {
     TestFolder folder;
-    GameServer server{{.content = CONTENT_FOLDER, .friends = "server/friends.json"}};
+    GameServer server{{.contentFolder = CONTENT_FOLDER, .friends = "server/friends.json"}};
     std::unique_ptr<GameRun> run;
 
     void SetUp() override
@@ -64,7 +64,7 @@ struct FriendsPanelsTest : testing::Test {
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
-    size_t giftCount(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
+    size_t giftCount(const std::string& member) const { return server.playerRecord(member)["server"]["gifts"].size(); }
 
     /// Returns all visible texts, each on its own line.
     static std::string visibleTexts(const DisplayObject& view)
@@ -304,7 +304,7 @@ TEST_F(FriendsPanelsTest, a_tap_invites_a_friend_once)
 
 TEST_F(FriendsPanelsTest, friends_who_play_already_can_not_be_invited)
 {
-    server.makePlayer("luca");
+    server.createPlayer("luca");
     Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
     run->play(2);
     EXPECT_TRUE(FriendsModel::current().getFriendById("luca"));

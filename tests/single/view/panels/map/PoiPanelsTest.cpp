@@ -97,7 +97,7 @@ TEST_F(PoiPanelsTest, play_starts_the_house_once)
 
 TEST_F(PoiPanelsTest, without_a_life_no_house_starts)
 {
-    GameRun::loseLives();
+    GameRun::limitLives();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("Play");
     run->play(1);
@@ -256,7 +256,7 @@ TEST_F(PoiPanelsTest, a_lost_house_can_be_repeated)
     PopUpManager::current().closeAllPanels();
     run->play(1);
 
-    GameRun::loseLives();
+    GameRun::limitLives();
     open(OpenPanelEvent::POI_END_PANEL, lost);
     run->tap("Try again");
     run->play(1);

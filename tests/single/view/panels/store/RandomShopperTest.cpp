@@ -21,7 +21,7 @@ namespace {
 /// purchases, ads and the network succeed or fail at random. Each seed gives another sequence of events;
 /// `KELMARA_SEED=100` is added to all seeds.
 struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
-    std::mt19937 random{GetParam() + static_cast<unsigned>(setting("KELMARA_SEED", 0))};
+    std::mt19937 random{GetParam() + static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0))};
 
     template <class List>
     const auto& randomElement(const List& list)
