@@ -100,7 +100,7 @@ test('the code contains no text that players read', () => {
 /// All events at which the game shows a tutorial, each with its value: none, a text in quotes, or an expression.
 const tutorialEvents = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
     [...fs.readFileSync(path.join(source, file), 'utf8')
-        .matchAll(/(?:\.trigger = |\b(?:setDue|triggerTutorial|triggerTutorialOrContinue)\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
+        .matchAll(/(?:\.trigger = |\b(?:setDueTutorial|triggerTutorial|triggerTutorialOrContinue)\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
         .map(([, name, value]) => ({ name, value })));
 
 test('the game triggers every tutorial of the table', () => {
