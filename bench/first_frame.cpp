@@ -18,7 +18,7 @@ Pixels readPixels(const std::string& file)
     return Picture::read(*Files::current().packagedFolder.read(GRAPHICS_FOLDER + file)).value();
 }
 
-Ref<Container> firstView()
+Ref<Container> createFirstView()
 {
     const Ref<Container> view = make<Container>();
     view->addChild(make<Image>(Texture::fromPixels(readPixels("backgrounds/back1.jpg"))));
@@ -39,7 +39,7 @@ int main()
     return Bench::countInstructions({"first_frame", "million instructions", 1000}, 1e6, [] {
         Application application({.title = "first frame", .isClockHeld = true, .packagedFolder = "build/content"});
         Fonts::current().load("build/content/assets/fonts/fonts.json");
-        Renderer renderer(firstView, {0, 0, 768, 1366});
+        Renderer renderer(createFirstView, {0, 0, 768, 1366});
         renderer.start();
         application.play(1 / 60.0);
         application.picture();

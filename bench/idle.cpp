@@ -8,16 +8,16 @@
 
 int main()
 {
-    constexpr int FRAMES = 600, CLOCK_FRAMES = 20; // number of frames in which the clock's text may change
+    constexpr int FRAME_COUNT = 600, CLOCK_FRAME_COUNT = 20; // number of frames in which the clock's text may change
     setenv("GALLIUM_NOOP", "1", 1);
     LevelScene scene;
     scene.player.play(2);
-    std::vector<int> counts(FRAMES);
+    std::vector<int> counts(FRAME_COUNT);
     for (int& count : counts) {
         const size_t before = allocationCount;
         scene.showFrame();
         count = static_cast<int>(allocationCount - before);
     }
     std::ranges::sort(counts);
-    return Bench::report({"idle", "allocations a frame", 0}, counts[FRAMES - CLOCK_FRAMES]);
+    return Bench::report({"idle", "allocations a frame", 0}, counts[FRAME_COUNT - CLOCK_FRAME_COUNT]);
 }

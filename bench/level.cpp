@@ -5,14 +5,14 @@
 
 int main()
 {
-    constexpr int FRAMES = 5;
+    constexpr int FRAME_COUNT = 5;
     setenv("GALLIUM_NOOP", "1", 1);
     LevelScene scene;
     for (int pair = 0; pair < 5; ++pair)
         scene.player.takePair();
-    return Bench::countInstructions({"level", "instructions a frame", 4 * LevelScene::INSTRUCTIONS_PER_MS}, FRAMES,
+    return Bench::countInstructions({"level", "instructions a frame", 4 * LevelScene::INSTRUCTIONS_PER_MS}, FRAME_COUNT,
                                     [&] {
-                                        for (int i = 0; i < FRAMES; ++i)
+                                        for (int i = 0; i < FRAME_COUNT; ++i)
                                             scene.showFrame();
                                     });
 }

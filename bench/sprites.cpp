@@ -118,7 +118,7 @@ double measureMicroseconds(Work work)
 }
 
 /// Measures a display list of 5,000 objects, up to eight levels deep, of which only one moves.
-void showStillTree()
+void measureStillTree()
 {
     Scene scene(0);
     std::vector<Ref<Container>> groups{&scene.stage()};
@@ -153,7 +153,7 @@ int main()
                      bare = measureMicroseconds([&] { loop.draw(); });
         std::printf("  %d sprites: %.0f us, a bare loop %.0f us\n", count, ours, bare);
     }
-    showStillTree();
+    measureStillTree();
     Scene scene(1000);
     for (int i = 0; i < 3; ++i) // until all buffers have their final size
         scene.draw();

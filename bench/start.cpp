@@ -29,7 +29,7 @@ struct Session : Owner {
                        .width = 540,
                        .height = 960,
                        .packagedFolder = CONTENT_FOLDER,
-                       .privateFolder = folder,
+                       .writableFolder = folder,
                        .launchParameters = {{"server", server.address()}}})
     {
         Fonts::current().load(std::string(CONTENT_FOLDER) + "/assets/fonts/fonts.json");

@@ -10,7 +10,7 @@
 
 namespace {
 
-void zoom(BoardScene& scene)
+void zoomAndDraw(BoardScene& scene)
 {
     scene.board->setScale(scene.board->scaleX() == 1 ? 0.99 : 1);
     scene.draw();
@@ -33,11 +33,12 @@ int main()
     setenv("GALLIUM_NOOP", "1", 1);
     BoardScene scene;
     for (int i = 0; i < 3; ++i) // until all buffers have their final size
-        zoom(scene);
+        zoomAndDraw(scene);
     const int before = Gpu::current().drawCalls();
-    zoom(scene);
+    zoomAndDraw(scene);
     const int drawCalls = Gpu::current().drawCalls() - before;
     std::printf("  a frame: %.0f us while the board moves, %.1f us while it is still, %d draw calls\n",
-                measureMicroseconds([&] { zoom(scene); }), measureMicroseconds([&] { scene.draw(); }), drawCalls);
-    return Bench::countInstructions({"tiles", "instructions a tile", 3000}, 152, [&] { zoom(scene); });
+                measureMicroseconds([&] { zoomAndDraw(scene); }), measureMicroseconds([&] { scene.draw(); }),
+                drawCalls);
+    return Bench::countInstructions({"tiles", "instructions a tile", 3000}, 152, [&] { zoomAndDraw(scene); });
 }

@@ -8,11 +8,11 @@
 
 int main()
 {
-    constexpr int LEVEL = 21;
+    constexpr int PLAYED_LEVEL = 21;
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    Progress::winLevelsUpTo(LEVEL - 1);
-    if (!scene.player.openLevel(LEVEL))
+    Progress::winLevelsUpTo(PLAYED_LEVEL - 1);
+    if (!scene.player.openLevel(PLAYED_LEVEL))
         return 1;
     scene.showFrame();
     const auto isWon = [] { return GameModel::current().checkTaskDone(false); };

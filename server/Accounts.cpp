@@ -332,7 +332,7 @@ Value Accounts::mergeGuest(const Request& request)
     const std::string &user = request.user, guest = request.data["guestId"].text();
     if (request.data["token"].text().empty() || !isOwnRequest(user, request.data) || !guest.starts_with(GUEST_PREFIX) ||
         !_secrets.allowsRequest(guest, request.data["guestSecret"].text()))
-        throw RequestError{RequestError::BAD};
+        throw RequestError{RequestError::BAD_REQUEST};
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
         mergeIntoAccount(guest, user);
     const int64_t bonus =
@@ -375,7 +375,7 @@ void Accounts::mergeIntoAccount(const std::string& guest, const std::string& use
 {
     const Value from = find(guest), known = find(user);
     if (from.isNone())
-        throw RequestError{RequestError::BAD};
+        throw RequestError{RequestError::BAD_REQUEST};
     const std::string before = Json::write(from);
     const auto earlier = _database.run("SELECT record FROM merges WHERE guest = ? AND user = ?",
                                        {from["server"]["wasGuest"].text(), user});
@@ -424,7 +424,7 @@ Value Accounts::processCalls(const Request& request)
 {
     const auto& [user, id, batch, secret] = request;
     if (!isValidBatch(batch))
-        throw RequestError{RequestError::BAD};
+        throw RequestError{RequestError::BAD_REQUEST};
     const Value record = findAuthorized(request);
     const auto known = _database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
     if (!known.empty())

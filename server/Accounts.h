@@ -30,11 +30,11 @@ public:
         Value data;
         std::string secret = {};
     };
-    /// Thrown to answer a request with an HTTP status. The game never repeats a request after `BAD`. It keeps a request
-    /// that is `TOO_LARGE`, and sends it again later.
+    /// Thrown to answer a request with an HTTP status. The game never repeats a request after `BAD_REQUEST`. It keeps a
+    /// request that is `TOO_LARGE`, and sends it again later.
     struct RequestError {
-        static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, UNKNOWN_CALL = 404, TOO_LARGE = 413,
-                             TOO_MANY = 429;
+        static constexpr int BAD_REQUEST = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, UNKNOWN_CALL = 404,
+                             TOO_LARGE = 413, TOO_MANY = 429;
         int status;
     };
     static constexpr const char* NO_ACCOUNT_ID = "unidentified"; // the id that the game sends before it has an account

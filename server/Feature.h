@@ -84,18 +84,18 @@ struct Feature {
     /// Calls whose response the game waits for. Returning none means that the call failed.
     Handlers directCalls = {};
 
-    static const std::vector<const Feature*>& all() { return list(); }
+    static const std::vector<const Feature*>& all() { return registeredFeatures(); }
 
     struct Registration;
 
 private:
-    static std::vector<const Feature*>& list();
+    static std::vector<const Feature*>& registeredFeatures();
 };
 
 /// Registers a feature, at the end of its file: `const Feature::Registration LIVES{{.initRecord = …}};`
 struct Feature::Registration {
     Feature feature;
-    explicit Registration(Feature own) : feature(std::move(own)) { list().push_back(&feature); }
+    explicit Registration(Feature own) : feature(std::move(own)) { registeredFeatures().push_back(&feature); }
 };
 
 // ---- functions that all features use
@@ -110,16 +110,16 @@ int64_t toAmount(const Value& value);
 template <class Key>
 void addAmount(const Value& counts, Key key, int64_t by)
 {
-    const int64_t now = counts[key].integer() + by;
-    counts.set(key, now < 0 ? 0 : now > MAX_AMOUNT ? MAX_AMOUNT : now);
+    const int64_t newCount = counts[key].integer() + by;
+    counts.set(key, newCount < 0 ? 0 : newCount > MAX_AMOUNT ? MAX_AMOUNT : newCount);
 }
 
 /// Increases the count to `to`. Never lowers it.
 template <class Key>
 void raiseTo(const Value& counts, Key key, int64_t to)
 {
-    if (const int64_t now = counts[key].integer(); now < to || counts[key].isNone())
-        counts.set(key, now < to ? to : now);
+    if (const int64_t currentCount = counts[key].integer(); currentCount < to || counts[key].isNone())
+        counts.set(key, currentCount < to ? to : currentCount);
 }
 
 /// Copies all changes into the record. Members that are records themselves are changed member by member.

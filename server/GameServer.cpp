@@ -26,7 +26,7 @@ constexpr size_t MAX_PARALLEL_REQUESTS = 8;  // per player
 const std::string CONTENT_VERSION = "v15.0"; // the version of the game's content that this server offers
 const std::string GAME_DATA_PATH = "/assets/mobileData.bin";
 
-std::string orNull(const std::string& text)
+std::string textOrNull(const std::string& text)
 {
     return text.empty() ? "null" : text;
 }
@@ -130,11 +130,11 @@ std::string formField(std::string_view form, std::string_view name)
 /// is Eleni's. A token may end with the number of the login, such as ":1". ":0" stands for a login that was revoked.
 std::string parseStandInToken(const std::string& token)
 {
-    constexpr std::string_view OTHERS = "stand-in-";
+    constexpr std::string_view TOKEN_PREFIX = "stand-in-";
     const std::string name = token.substr(0, token.find(':'));
     if (token.ends_with(":0"))
         return "";
-    return name == "stand-in" ? "100200300" : name.starts_with(OTHERS) ? name.substr(OTHERS.size()) : "";
+    return name == "stand-in" ? "100200300" : name.starts_with(TOKEN_PREFIX) ? name.substr(TOKEN_PREFIX.size()) : "";
 }
 
 } // namespace
@@ -203,8 +203,8 @@ struct GameServer::Implementation {
     /// Tells the developer about a call with an unknown name: it is misspelt, or this server has no handler for it yet.
     void reportUnknownCall(const std::string& endpoint)
     {
-        constexpr size_t MAX_MESSAGES = 100; // invented names must not fill the log
-        if (unknownCalls.size() >= MAX_MESSAGES || !unknownCalls.insert(endpoint).second)
+        constexpr size_t MAX_REPORTED_CALLS = 100; // invented names must not fill the log
+        if (unknownCalls.size() >= MAX_REPORTED_CALLS || !unknownCalls.insert(endpoint).second)
             return;
         reportToDeveloper("The game calls " + Json::write(endpoint.substr(0, MAX_NAME_LENGTH)) +
                           ", which the server does not know");
@@ -300,7 +300,7 @@ struct GameServer::Implementation {
                 return true;
             };
             if (request.is_multipart_form_data())
-                response.status = RequestError::BAD;
+                response.status = RequestError::BAD_REQUEST;
             else if (read(append))
                 taker(request, form, response);
             else
@@ -336,12 +336,12 @@ struct GameServer::Implementation {
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
         if (user.empty() || user.size() > MAX_NAME_LENGTH || id.size() > MAX_NAME_LENGTH)
-            throw RequestError{RequestError::BAD};
+            throw RequestError{RequestError::BAD_REQUEST};
         if (!isSigned(request, user, data))
             throw RequestError{RequestError::NOT_ALLOWED};
         const auto value = Json::read(data);
         if (!value)
-            throw RequestError{RequestError::BAD};
+            throw RequestError{RequestError::BAD_REQUEST};
         const RequestSlot slot(*this, user);
         const std::lock_guard lock(mutex);
         Database::Transaction transaction(accounts.database());
@@ -354,7 +354,7 @@ struct GameServer::Implementation {
 
     bool isSigned(const httplib::Request& request, const std::string& user, const std::string& data) const
     {
-        const std::string signedText = user + data + orNull(request.get_header_value("MESSAGEID"));
+        const std::string signedText = user + data + textOrNull(request.get_header_value("MESSAGEID"));
         return options.signingKey.empty() ||
                equalsInConstantTime(request.get_header_value("SIGNATURE"),
                                     Hash::hex(Hash::hmacSha256(options.signingKey, signedText)));
@@ -414,7 +414,7 @@ int GameServer::port() const
     return _implementation->port;
 }
 
-void GameServer::changeStartResponses(const Value& changes)
+void GameServer::changeGameStartResponses(const Value& changes)
 {
     const std::lock_guard lock(_implementation->mutex);
     _implementation->startResponseChanges = changes.copy();
@@ -443,7 +443,7 @@ void GameServer::deletePlayer(const std::string& user)
     transaction.commit();
 }
 
-std::vector<GameServer::Call> GameServer::calls() const
+std::vector<GameServer::Call> GameServer::receivedCalls() const
 {
     const std::lock_guard lock(_implementation->mutex);
     std::vector<Call> calls;
@@ -453,7 +453,7 @@ std::vector<GameServer::Call> GameServer::calls() const
     return calls;
 }
 
-std::vector<std::string> GameServer::reports() const
+std::vector<std::string> GameServer::receivedReports() const
 {
     const std::lock_guard lock(_implementation->mutex);
     std::vector<std::string> reports;

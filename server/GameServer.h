@@ -48,7 +48,7 @@ public:
     std::string statisticsAddress() const { return "http://127.0.0.1:" + std::to_string(port()) + "/statistics"; }
 
     /// Adds or replaces values in all following responses to a starting game: {"revisions": {"dataRev": 7}}.
-    void changeStartResponses(const Value& changes);
+    void changeGameStartResponses(const Value& changes);
     /// Publishes new game data with these changes to its tables.
     void releaseGameData(const Value& tables);
 
@@ -63,9 +63,9 @@ public:
         std::string params; // JSON
     };
     /// The latest server calls from all players, oldest first.
-    std::vector<Call> calls() const;
+    std::vector<Call> receivedCalls() const;
     /// All statistics and error reports, as the game has sent them.
-    std::vector<std::string> reports() const;
+    std::vector<std::string> receivedReports() const;
     /// Bytes received and sent since the server has started.
     int64_t trafficBytes() const;
     /// A player's record, or none if the player does not exist.

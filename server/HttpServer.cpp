@@ -14,11 +14,11 @@ using RealTime = std::chrono::steady_clock;
 namespace {
 
 constexpr size_t MAX_CONNECTIONS = 100;
-constexpr size_t MAX_REQUESTS = 1000;            // per connection
-constexpr auto IDLE_TIMEOUT = 5s;                // a connection without a new request is closed after this time
-constexpr auto REQUEST_TIMEOUT = 10s;            // a request has to arrive completely within this time
-constexpr size_t MAX_REQUEST_BYTES = 16'000'000; // a connection that sends a longer request is closed
-constexpr auto WRITE_TIMEOUT = 5s;               // a response is given up if the client accepts no data for so long
+constexpr size_t MAX_REQUESTS_PER_CONNECTION = 1000; // per connection
+constexpr auto IDLE_TIMEOUT = 5s;                    // a connection without a new request is closed after this time
+constexpr auto REQUEST_TIMEOUT = 10s;                // a request has to arrive completely within this time
+constexpr size_t MAX_REQUEST_BYTES = 16'000'000;     // a connection that sends a longer request is closed
+constexpr auto WRITE_TIMEOUT = 5s;                   // a response is given up if the client accepts no data for so long
 
 /// Replaces the library's socket options, which would allow a second server on the same port.
 void setSocketOptions(socket_t socket)
@@ -170,7 +170,7 @@ HttpServer::HttpServer()
 {
     new_task_queue = [this] { return new ConnectionThreads(*this); };
     set_socket_options(setSocketOptions);
-    set_keep_alive_max_count(MAX_REQUESTS);
+    set_keep_alive_max_count(MAX_REQUESTS_PER_CONNECTION);
     set_tcp_nodelay(true); // without this, responses on an open connection are delayed by 28 ms
 }
 
@@ -199,7 +199,7 @@ bool HttpServer::process_and_close_socket(socket_t socket)
         if (request.ranges.size() > 1)
             request.ranges.clear();
     };
-    for (size_t left = MAX_REQUESTS; left > 0 && !isClosed && connection.awaitRequest(); --left)
+    for (size_t left = MAX_REQUESTS_PER_CONNECTION; left > 0 && !isClosed && connection.awaitRequest(); --left)
         if (!process_request(connection, left == 1, isClosed, takeOneRange))
             break;
     const std::lock_guard lock(_mutex);

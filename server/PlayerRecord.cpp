@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-std::vector<const Feature*>& Feature::list()
+std::vector<const Feature*>& Feature::registeredFeatures()
 {
     static std::vector<const Feature*> all;
     return all;
@@ -73,9 +73,9 @@ Value findOrAddEntry(const Value& list, const Value& name)
     for (const Value& entry : list.items())
         if (entry["name"] == name)
             return entry;
-    constexpr size_t LONGEST_LIST = 500;
+    constexpr size_t MAX_LIST_SIZE = 500;
     const Value entry = Value::record({{"name", name}, {"amount", 0}});
-    if (list.size() < LONGEST_LIST)
+    if (list.size() < MAX_LIST_SIZE)
         list.add(entry);
     return entry;
 }

@@ -38,7 +38,7 @@ std::unique_ptr<GameServer> startServer(std::map<std::string, std::string>& give
             throw std::invalid_argument("File not found: " + given[name]);
     GameServer::Options options{.databaseFile = given.contains("database") ? given["database"] : "kelmara.db",
                                 .port = given.contains("port") ? readPort(given["port"]) : DEFAULT_PORT,
-                                .signingKey = given.contains("key") ? CommandLine::readKey(given["key"]) : "",
+                                .signingKey = given.contains("key") ? CommandLine::readSecretKey(given["key"]) : "",
                                 .contentFolder = given["content"],
                                 .event = given["event"],
                                 .friends = given["friends"]};

@@ -121,7 +121,7 @@ struct Session {
                        .isClockHeld = true,
                        .decodesPicturesOnDemand = true,
                        .packagedFolder = options.at("content"),
-                       .privateFolder = (folder / PLAYERS_FOLDER / device.name).string(),
+                       .writableFolder = (folder / PLAYERS_FOLDER / device.name).string(),
                        .launchParameters = options})
     {
         Random::current().seed(1); // for the same pictures each time
@@ -326,7 +326,7 @@ struct Session {
         setLanguageWithLongestText("tutorial_" + id);
         TutorialsModel::current().loadTutorials(Value::list({entry}));
         // if what the tutorial highlights is not on this screen, shows only its text
-        if (!TutorialsModel::showTutorialFor({.tutorialId = id}))
+        if (!TutorialsModel::showTutorialForEvent({.tutorialId = id}))
             Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(entry)}});
         application.play(0.4);
         shoot("tutorial-" + id);

@@ -142,7 +142,7 @@ try {
         return 0;
     }
     if (options.contains("key"))
-        options["key"] = CommandLine::readKey(options["key"]);
+        options["key"] = CommandLine::readSecretKey(options["key"]);
     if (options.contains("open"))
         checkViewName(options["open"], options.contains("shots"));
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
@@ -150,7 +150,7 @@ try {
     options.try_emplace("data", (beside / "player").string());
     checkContent(options["content"]);
     if (options.contains("shots")) {
-        Application::allowNoDisplay();
+        Application::allowMissingDisplay();
         return Shots::take(options) ? 0 : 1;
     }
     for (const char* name : {"device", "locale"})
@@ -165,7 +165,7 @@ try {
                              .width = width,
                              .height = height,
                              .packagedFolder = options["content"],
-                             .privateFolder = options["data"],
+                             .writableFolder = options["data"],
                              .launchParameters = options});
     if (options["do"] == "help") {
         std::cout << DebugCommands::current().list();

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr const char* VALGRIND_VARIABLE = "BENCH_IS_COUNTING";
-const std::string FRAME_MARK = "bench frame ";
+const std::string FRAME_NAME_PREFIX = "bench frame ";
 
 /// Starts this program again under valgrind and returns the number of instructions that valgrind prints at the end.
 /// Returns 0 if that fails.
@@ -43,8 +43,8 @@ Frame readFrame(const std::filesystem::path& path)
     std::ifstream file(path);
     Frame frame;
     for (std::string line; std::getline(file, line);)
-        if (const size_t place = line.find(FRAME_MARK); place != std::string::npos)
-            frame.name = line.substr(place + FRAME_MARK.size());
+        if (const size_t place = line.find(FRAME_NAME_PREFIX); place != std::string::npos)
+            frame.name = line.substr(place + FRAME_NAME_PREFIX.size());
         else if (line.starts_with("totals: "))
             frame.instructions = std::stod(line.substr(8));
     return frame;
@@ -113,7 +113,7 @@ int Bench::countWorstFrames(const std::vector<std::pair<std::string, Metric>>& p
 
 void Bench::endFrame(const std::string& name)
 {
-    const std::string mark = FRAME_MARK + name;
+    const std::string mark = FRAME_NAME_PREFIX + name;
     CALLGRIND_DUMP_STATS_AT(mark.c_str());
 }
 

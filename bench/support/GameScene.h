@@ -35,7 +35,7 @@ struct GameScene {
                              .height = 1366,
                              .isClockHeld = true,
                              .packagedFolder = CONTENT_FOLDER,
-                             .privateFolder = folders.device,
+                             .writableFolder = folders.device,
                              .launchParameters = {{"server", server.address()}}}};
     /// megabytes that the server, the graphics driver and the libraries use before the game starts
     const double initialMegabytes = usedMegabytes();

@@ -22,8 +22,8 @@ int64_t spinCooldown(const CallContext& context)
 /// hours or more. A shorter limit would end it for players who come each day, but at different hours.
 int64_t daysInRow(const Value& spins, const CallContext& context)
 {
-    constexpr int64_t MAX_WAIT = 48 * 3600; // in seconds
-    return context.callTime < spins["next"].integer() + std::max(MAX_WAIT, spinCooldown(context))
+    constexpr int64_t STREAK_TIMEOUT = 48 * 3600; // in seconds
+    return context.callTime < spins["next"].integer() + std::max(STREAK_TIMEOUT, spinCooldown(context))
                ? spins["day"].integer()
                : 0;
 }

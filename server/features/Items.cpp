@@ -36,30 +36,30 @@ Value findEntry(const Value& list, const Value& name)
 }
 
 /// Calls the function for each entry of a list such as "12,40,".
-void forEachPlace(std::string_view places, const auto& take)
+void forEachInList(std::string_view places, const auto& take)
 {
     for (size_t end; (end = places.find(',')) != std::string_view::npos; places.remove_prefix(end + 1))
         take(places.substr(0, end));
 }
 
-/// The result of `addPlaces`: how many of the places were new, and how many the item already had.
+/// The result of `addFoundPlaces`: how many of the places were new, and how many the item already had.
 struct PlaceCounts {
     int64_t added = 0;
     int64_t known = 0;
 };
 
 /// Adds the places where an item was found, without duplicates.
-PlaceCounts addPlaces(const Value& item, const Value& others)
+PlaceCounts addFoundPlaces(const Value& item, const Value& others)
 {
-    constexpr size_t MAX_LENGTH = 20'000;
+    constexpr size_t MAX_INFO_LENGTH = 20'000;
     std::string places = item["info"].text();
     std::set<std::string, std::less<>> had;
-    forEachPlace(places, [&](std::string_view place) { had.emplace(place); });
+    forEachInList(places, [&](std::string_view place) { had.emplace(place); });
     PlaceCounts counts;
-    forEachPlace(others.view(), [&](std::string_view place) {
+    forEachInList(others.view(), [&](std::string_view place) {
         if (had.contains(place))
             ++counts.known;
-        else if (places.size() + place.size() < MAX_LENGTH) {
+        else if (places.size() + place.size() < MAX_INFO_LENGTH) {
             had.emplace(place);
             places.append(place) += ',';
             ++counts.added;
@@ -84,7 +84,7 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
     std::vector<int64_t> finds(gates.size() + 1);
     for (const Value& item : items.items())
         if (item["name"].view().starts_with("item"))
-            forEachPlace(item["info"].view(), [&](std::string_view level) {
+            forEachInList(item["info"].view(), [&](std::string_view level) {
                 ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).integer()) - gates.begin())];
             });
     Treasures full;
@@ -101,8 +101,8 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
 Treasures openedTreasures(const Value& items, const CallContext& context)
 {
     Treasures paid = fullTreasures(items, context);
-    forEachPlace(findEntry(items, FULL_TREASURES_ITEM)["info"].view(),
-                 [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
+    forEachInList(findEntry(items, FULL_TREASURES_ITEM)["info"].view(),
+                  [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
     return paid;
 }
 
@@ -119,7 +119,7 @@ void updateFullTreasures(const Value& items, Treasures paid, const CallContext& 
             ++count;
         }
     };
-    forEachPlace(before.view(), add);
+    forEachInList(before.view(), add);
     for (const std::string& treasure : fullTreasures(items, context))
         add(treasure);
     if (places == before.view())
@@ -154,13 +154,13 @@ Value addItem(const PlayerCall& call)
     for (const Value& item : params["item_list"].items())
         if (const Value name = item["item"].text()) {
             const Value entry = findOrAddEntry(items, name);
-            addAmount(entry, "amount", addPlaces(entry, item["info"]).added);
+            addAmount(entry, "amount", addFoundPlaces(entry, item["info"]).added);
             raiseTo(entry, "amount", toAmount(item["amount"]));
         }
     if (const Value name = params["item"].text()) {
         const Value entry = findOrAddEntry(items, name);
         const Treasures paid = openedTreasures(items, call.context);
-        if (const PlaceCounts places = addPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
+        if (const PlaceCounts places = addFoundPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
             addAmount(entry, "amount", toAmount(params["amount"]));
         // earlier versions of the game reported full treasures themselves
         if (name != FULL_TREASURES_ITEM)
@@ -196,7 +196,7 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
     for (const Value& item : guest["items"].items()) {
         const Value entry = findOrAddEntry(record["items"], item["name"]);
         addAmount(entry, "amount",
-                  std::max<int64_t>(0, toAmount(item["amount"]) - addPlaces(entry, item["info"]).known));
+                  std::max<int64_t>(0, toAmount(item["amount"]) - addFoundPlaces(entry, item["info"]).known));
     }
     updateFullTreasures(record["items"], paid, context);
 }

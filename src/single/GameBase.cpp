@@ -252,7 +252,7 @@ void GameBase::networkIsReachable()
         alert->close();
     if (Context::isUnidentified())
         return;
-    Context::dispatcher().send(UserEvent::SYNCHRONIZE);
+    Context::dispatcher().send(UserEvent::SYNCHRONIZE_WITH_SERVER);
     cancelLater(&GameBase::checkOnline);
 }
 

@@ -88,18 +88,18 @@ TEST(OfflinePlay, calls_made_without_a_network_arrive_after_a_restart)
             run.caller.postAPI("completeLevel", Value::record({{"level", level}}));
         run.play(0.1);
     } // the game is killed while it still tries to send the calls
-    EXPECT_TRUE(server.calls().empty());
+    EXPECT_TRUE(server.receivedCalls().empty());
 
     GameRun run(folder, server, key);
     run.caller.executePostsFromDisk(run.caller, {});
     run.play(1);
     std::string received;
-    for (const GameServer::Call& call : server.calls())
+    for (const GameServer::Call& call : server.receivedCalls())
         received += call.user + " " + call.endpoint + " " + call.params + "; ";
     EXPECT_EQ(received, "mara completeLevel {\"level\":1}; mara completeLevel {\"level\":2}; "
                         "mara completeLevel {\"level\":3}; ");
     run.play(5);
-    EXPECT_EQ(server.calls().size(), 3u);
+    EXPECT_EQ(server.receivedCalls().size(), 3u);
 }
 
 } // namespace

@@ -16,7 +16,7 @@ TEST_F(GameServerTest, a_new_account_is_kept_when_the_server_restarts)
     const Value first = startGame("unidentified");
     const std::string guest = first["userData"]["userId"].text();
     EXPECT_TRUE(guest.starts_with("GUEST")) << guest;
-    EXPECT_NE(newGuest(), guest);
+    EXPECT_NE(createGuest(), guest);
     EXPECT_TRUE(first["firstRun"]);
     EXPECT_EQ(first["currentTime"].integer(), START_TIME);
 
@@ -99,7 +99,7 @@ TEST_F(GameServerTest, reported_calls_change_the_record_for_the_next_start)
          R"([{"levelId":2,"time":70,"entries":0}])"},
     };
     for (const auto& [calls, path, expected] : cases) {
-        const std::string guest = newGuest();
+        const std::string guest = createGuest();
         Value batch = Value::list();
         for (const auto& [endpoint, params] : calls)
             batch.add(Value::record({{"endpoint", endpoint}, {"params", Json::read(params).value()}}));
@@ -113,7 +113,7 @@ TEST_F(GameServerTest, reported_calls_change_the_record_for_the_next_start)
 
 TEST_F(GameServerTest, lives_are_spent_and_grow_again)
 {
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     const auto lives = [&] { return startGame(guest)["lives"]["lives"].number(); };
     for (int i = 0; i < 6; ++i)
         reportCall(guest, "single/removeLife", R"({"level": 1})");
@@ -136,7 +136,7 @@ TEST_F(GameServerTest, lives_are_spent_and_grow_again)
 
 TEST_F(GameServerTest, a_batch_with_a_thousand_calls_is_accepted)
 {
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     Value batch = Value::list();
     for (int level = 1; level <= 1000; ++level)
         batch.add(
@@ -148,16 +148,16 @@ TEST_F(GameServerTest, a_batch_with_a_thousand_calls_is_accepted)
 
 TEST_F(GameServerTest, a_call_for_an_unknown_event_is_logged_and_changes_nothing)
 {
-    const std::string guest = newGuest(), before = storedRecordText(guest);
+    const std::string guest = createGuest(), before = storedRecordText(guest);
     EXPECT_TRUE(reportCall(guest, "LiveOpsAckEvent", R"({"eventId":3})").value());
     EXPECT_EQ(storedRecordText(guest), before);
-    ASSERT_EQ(server->calls().size(), 1u);
-    EXPECT_EQ(server->calls()[0].params, R"({"eventId":3})");
+    ASSERT_EQ(server->receivedCalls().size(), 1u);
+    EXPECT_EQ(server->receivedCalls()[0].params, R"({"eventId":3})");
 }
 
 TEST_F(GameServerTest, each_unknown_call_is_reported_once)
 {
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     for (int time = 0; time < 2; ++time) {
         EXPECT_EQ(reportCall(guest, "addCoinz", R"({"amount": 5})").status, 200)
             << "a refused call would be repeated forever";
@@ -170,7 +170,7 @@ TEST_F(GameServerTest, each_unknown_call_is_reported_once)
 
 TEST_F(GameServerTest, a_guest_is_merged_once)
 {
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     startGame(MEMBER_ID, MEMBER_LOGIN);
     reportCall(MEMBER_ID, "addItem", R"({"item": "key", "amount": 2, "info": "1,3,"})");
     reportCall(guest, "addItem", R"({"item": "key", "amount": 3, "info": "1,2,13,"})");
@@ -192,7 +192,7 @@ TEST_F(GameServerTest, a_guest_is_merged_once)
 
 TEST_F(GameServerTest, a_guest_is_only_merged_with_a_valid_login)
 {
-    const std::string guest = newGuest(), other = newGuest(), before = storedRecordText(guest);
+    const std::string guest = createGuest(), other = createGuest(), before = storedRecordText(guest);
     startGame(MEMBER_ID, MEMBER_LOGIN);
     const struct {
         std::string user, guest, token;
@@ -210,7 +210,7 @@ TEST_F(GameServerTest, a_guest_is_only_merged_with_a_valid_login)
 
 TEST_F(GameServerTest, a_repeated_batch_counts_once)
 {
-    const std::string guest = newGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
+    const std::string guest = createGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
     const auto report = [&](const std::string& user, const std::string& id) {
         httplib::Headers headers = headersOf(user);
         headers.emplace("MESSAGEID", id);
@@ -233,16 +233,16 @@ TEST_F(GameServerTest, a_repeated_batch_counts_once)
 TEST_F(GameServerTest, calls_of_unknown_players_get_status_404)
 {
     EXPECT_EQ(reportCall("GUESTnobody", "addCoins", R"({"amount": 70})").status, 404);
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     startGame(MEMBER_ID, MEMBER_LOGIN);
     mergeGuest(MEMBER_ID, guest);
     EXPECT_EQ(reportCall(guest, "addCoins", R"({"amount": 70})").status, 404);
-    EXPECT_TRUE(server->calls().empty());
+    EXPECT_TRUE(server->receivedCalls().empty());
 }
 
 TEST_F(GameServerTest, requests_without_the_players_secret_are_refused)
 {
-    const std::string guest = newGuest(), other = newGuest();
+    const std::string guest = createGuest(), other = createGuest();
     startGame(MEMBER_ID, MEMBER_LOGIN);
     const std::string before = storedRecordText(guest), account = storedRecordText(MEMBER_ID), own = secrets[guest];
     for (const std::string& secret : {std::string(), std::string("guessed"), secrets[other], own.substr(1)}) {
@@ -293,7 +293,7 @@ TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 /// Happens if a guest's data were copied to a new phone and the player then signs in on one of the two.
 TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_counts_once)
 {
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     reportCall(guest, "addCoins", R"({"amount": 100})");
     reportCall(guest, "addHelper", R"({"helper": "bomb", "amount": 3})");
     startGame(MEMBER_ID, MEMBER_LOGIN);
@@ -320,12 +320,12 @@ TEST_F(GameServerTest, login_tokens_are_not_stored)
 {
     startGame(MEMBER_ID, MEMBER_LOGIN);
     reportCall(MEMBER_ID, "single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})");
-    EXPECT_EQ(server->calls()[0].params, R"({"sendFriends":["kim"]})");
+    EXPECT_EQ(server->receivedCalls()[0].params, R"({"sendFriends":["kim"]})");
 }
 
 TEST_F(GameServerTest, two_servers_can_use_one_database)
 {
-    const std::string guest = newGuest();
+    const std::string guest = createGuest();
     GameServer other({.databaseFile = folder.path() + "/players.db"});
     const httplib::Headers headers = headersOf(guest);
     std::vector<std::thread> players;
@@ -349,7 +349,7 @@ TEST_F(GameServerTest, a_taken_port_is_an_error)
 /// A small compressed request can become very large when it is decompressed.
 TEST_F(GameServerTest, compressed_requests_have_the_same_size_limit)
 {
-    const std::string guest = newGuest(), zeros(200'000'000, '0');
+    const std::string guest = createGuest(), zeros(200'000'000, '0');
     httplib::Client client = this->client();
     client.set_compress(true);
     const auto answer = client.Post("/api/processCalls", headersOf(guest), "data=" + zeros, "text/plain");
@@ -371,14 +371,14 @@ TEST_F(GameServerTest, slow_and_idle_connections_do_not_block_others)
             send(connections.back(), half.data(), half.size(), MSG_NOSIGNAL);
     }
     for (int i = 0; i < 10; ++i)
-        EXPECT_FALSE(newGuest().empty());
+        EXPECT_FALSE(createGuest().empty());
     for (const int connection : connections)
         close(connection);
 }
 
 TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
 {
-    const std::string guest = newGuest(), before = storedRecordText(guest);
+    const std::string guest = createGuest(), before = storedRecordText(guest);
     const std::string good = R"({"endpoint": "addCoins", "params": {"amount": 5}})";
     const std::string deep(600, '['), large(5'000'000, ' ');
     std::string names;
@@ -418,14 +418,14 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
             400)
             << body;
     EXPECT_EQ(storedRecordText(guest), before);
-    EXPECT_TRUE(server->calls().empty());
+    EXPECT_TRUE(server->receivedCalls().empty());
     EXPECT_EQ(get("/api/processCalls").status, 404);
 }
 
 /// Valid calls with parameters of wrong types, extreme numbers or SQL.
 TEST_F(GameServerTest, invalid_parameters_do_no_harm)
 {
-    const std::string guest = newGuest(), other = newGuest(), before = storedRecordText(other);
+    const std::string guest = createGuest(), other = createGuest(), before = storedRecordText(other);
     const char* contents[] = {"null",
                               "7",
                               "[]",
@@ -452,7 +452,7 @@ TEST_F(GameServerTest, invalid_parameters_do_no_harm)
 
 TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
 {
-    const std::string guest = newGuest(), before = storedRecordText(guest), key = "0123456789abcdef";
+    const std::string guest = createGuest(), before = storedRecordText(guest), key = "0123456789abcdef";
     start(key);
     const std::string data = R"([{"endpoint": "addCoins", "params": {"amount": 5}}])";
     const auto sign = [&](const std::string& text) { return Hash::hex(Hash::hmacSha256(key, text)); };
@@ -518,17 +518,17 @@ TEST_F(GameServerTest, reports_are_stored)
     post("/api/log", {}, {{"log", "a fault"}});
     post("/statistics/postStat/token", {}, {{"userId", "mara"}, {"data", "[1]"}});
     start();
-    EXPECT_EQ(server->reports(), (std::vector<std::string>{"a fault", "[1]"}));
+    EXPECT_EQ(server->receivedReports(), (std::vector<std::string>{"a fault", "[1]"}));
 }
 
 /// Reports can be sent without an account.
 TEST_F(GameServerTest, old_reports_are_deleted_when_they_take_too_much_space)
 {
-    constexpr int SIZE = 3'900'000, MOST = 20'000'000;
+    constexpr int REPORT_SIZE = 3'900'000, MAX_TOTAL_SIZE = 20'000'000;
     for (int i = 0; i < 8; ++i)
-        EXPECT_EQ(post("/api/log", {}, {{"log", std::to_string(i) + std::string(SIZE, 'x')}}).status, 200);
-    const auto reports = server->reports();
-    EXPECT_LE(reports.size() * SIZE, static_cast<size_t>(MOST));
+        EXPECT_EQ(post("/api/log", {}, {{"log", std::to_string(i) + std::string(REPORT_SIZE, 'x')}}).status, 200);
+    const auto reports = server->receivedReports();
+    EXPECT_LE(reports.size() * REPORT_SIZE, static_cast<size_t>(MAX_TOTAL_SIZE));
     ASSERT_FALSE(reports.empty());
     EXPECT_TRUE(reports.back().starts_with("7x"));
 }

@@ -144,7 +144,7 @@ TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
         for (const auto [user, secret] : told["secrets"].members())
             secrets.emplace(user, secret.text());
         start();
-        for (const GameServer::Call& call : server->calls())
+        for (const GameServer::Call& call : server->receivedCalls())
             EXPECT_EQ(call.params.find("token"), std::string::npos) << "login tokens must not be stored";
         std::string guest;
         for (const auto [user, before] : told["players"].members()) {
@@ -175,7 +175,7 @@ TEST_F(OldPlayersTest, the_current_database_version_has_a_sample)
 /// Writes new.db and new.json. Rename both to the number of the database version.
 TEST_F(OldPlayersTest, DISABLED_write_sample)
 {
-    const std::string guest = newGuest(), merged = newGuest();
+    const std::string guest = createGuest(), merged = createGuest();
     makeAllCalls(guest);
     makeAllCalls(merged);
     startGame(MEMBER_ID, MEMBER_LOGIN);

@@ -11,7 +11,7 @@ struct PlayerCallsTest : ServerTest {
     {
         tables = SMALL_TABLES;
         ServerTest::SetUp();
-        user = newGuest();
+        user = createGuest();
     }
     int64_t coins() const { return server->playerRecord(user)["userData"]["coins"].integer(); }
     Value call(const std::string& endpoint, const std::string& params) const
@@ -202,19 +202,19 @@ TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
 /// Of four lives that were lost offline, two have grown back by the time at which another device is played.
 TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the_other)
 {
-    constexpr int LOST = 4, WON = 2;
+    constexpr int LOST_LIVES = 4, WON_LIVES = 2;
     now += 50'000;
     reportCall("single/removeLife", "{}");
     now += 100;
-    for (int i = 0; i < LOST; ++i)
+    for (int i = 0; i < LOST_LIVES; ++i)
         reportLate(1400, "single/removeLife", "{}");
     EXPECT_EQ(startResponseValue({"lives", "lives"}).substr(0, 1), "1");
 
     now += 50'000;
     reportCall("single/removeLife", "{}");
-    for (int i = 0; i < LOST; ++i) {
+    for (int i = 0; i < LOST_LIVES; ++i) {
         reportLate(1300, "single/removeLife", "{}");
-        if (i < WON)
+        if (i < WON_LIVES)
             reportLate(1200, "single/addLife", "{}");
     }
     EXPECT_EQ(startResponseValue({"lives", "lives"}).substr(0, 1), "3") << "attempts that were won must cost no life";
@@ -278,7 +278,7 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
     EXPECT_NE(verifyPayment("1001", "made up"), 800);
     EXPECT_NE(verifyPayment("none", "stand-in-2"), 800);
     EXPECT_NE(verifyPayment("1001", "stand-in-3", "4001"), 800) << "another product was paid for";
-    const std::string other = newGuest();
+    const std::string other = createGuest();
     EXPECT_NE(verifyPayment("1001", "stand-in-1", "", other), 800) << "the order belongs to another player";
     EXPECT_EQ(server->playerRecord(other)["userData"]["coins"].integer(), 500);
     EXPECT_EQ(coins(), 900);
@@ -381,7 +381,7 @@ TEST_F(PlayerCallsTest, daily_spins_at_different_hours_count_as_days_in_a_row)
                  {"two days were missed", 71, "0"}};
     const std::string turn = R"({"paid": false, "awards": {}})";
     for (const auto& [name, pause, day] : cases) {
-        user = newGuest();
+        user = createGuest();
         call("single/sequentialDailyBonus", turn);
         now += pause * HOUR;
         EXPECT_EQ(startResponseValue({"sequential_daily_bonus", "spin"}), "true") << name;
@@ -519,7 +519,7 @@ TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
     play(MEMBER_ID, 0);
     int64_t coins = 500 + 200;
     for (const auto& [levels, most, reward] : {std::tuple(1, 1, 0), {2, 2, 40}, {1, 2, 0}}) {
-        const std::string guest = newGuest();
+        const std::string guest = createGuest();
         play(guest, levels);
         mergeGuest(MEMBER_ID, guest);
         user = MEMBER_ID;
@@ -588,10 +588,10 @@ TEST_F(PlayerCallsTest, invalid_gifts_and_gifts_for_a_full_inbox_are_ignored)
 /// Calls that claim to be from the previous day count for today as well.
 TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
 {
-    constexpr int FRIENDS = 50, TIMES = 12;
+    constexpr int FRIEND_COUNT = 50, TIMES = 12;
     server->createPlayer("mara");
     Value friends = Value::list();
-    for (int i = 0; i < FRIENDS; ++i) {
+    for (int i = 0; i < FRIEND_COUNT; ++i) {
         friends.add("friend" + std::to_string(i));
         server->createPlayer(friends[size_t(i)].text());
     }
@@ -609,7 +609,7 @@ TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
     EXPECT_EQ(received(), 500u);
     now += 86'400;
     reportCall("sendGift", Json::write(gift));
-    EXPECT_EQ(received(), 500u + FRIENDS) << "gifts must arrive again on the next day";
+    EXPECT_EQ(received(), 500u + FRIEND_COUNT) << "gifts must arrive again on the next day";
 }
 
 TEST_F(PlayerCallsTest, calls_in_another_players_name_are_refused)
@@ -651,13 +651,13 @@ TEST_F(PlayerCallsTest, the_initial_coins_of_merged_guests_count_once)
     reportCall("addCoins", R"({"amount": 39})");
     mergeGuest(MEMBER_ID, user);
     expect(739, "the first device makes the account, and there is a bonus");
-    mergeGuest(MEMBER_ID, newGuest());
+    mergeGuest(MEMBER_ID, createGuest());
     expect(739, "a second device");
-    user = newGuest();
+    user = createGuest();
     reportCall("addCoins", R"({"amount": 30})");
     mergeGuest(MEMBER_ID, user);
     expect(769, "a third, on which something was won");
-    user = newGuest();
+    user = createGuest();
     reportCall("removeCoins", R"({"amount": 100})");
     mergeGuest(MEMBER_ID, user);
     expect(769, "a fourth, on which something was bought for what a newcomer gets");
@@ -681,7 +681,7 @@ TEST_F(PlayerCallsTest, a_changed_package_keeps_its_old_content_for_a_day)
     int order = 0;
     const auto buy = [&](const char* when, int64_t coins, const char* bombs) {
         SCOPED_TRACE(when);
-        user = newGuest();
+        user = createGuest();
         EXPECT_EQ(verifyPayment("9001", "stand-in-" + std::to_string(++order)), 800);
         EXPECT_EQ(this->coins(), 500 + coins);
         EXPECT_EQ(startResponseValue({"helpers"}), R"([{"name":"bomb","amount":)" + std::string(bombs) + "}]");

@@ -118,7 +118,7 @@ struct ServerTest : testing::Test {
         const Value request = Value::record({{"guestId", guest}, {"token", token}, {"guestSecret", secrets[guest]}});
         return call("single/mergeGuestToFb", user, Json::write(request));
     }
-    std::string newGuest() const { return startGame("unidentified")["userData"]["userId"].text(); }
+    std::string createGuest() const { return startGame("unidentified")["userData"]["userId"].text(); }
     Response reportCall(const std::string& user, const std::string& endpoint, const std::string& params) const
     {
         return call("processCalls", user, R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + "}]");

@@ -90,9 +90,9 @@ struct AbsenceTest : GameTest {
     /// Closes panels until the map is free. Returns their names in this order.
     Panels closeAll()
     {
-        constexpr int QUIET = 8; // seconds without a new panel, after which no more will open
+        constexpr int QUIET_SECONDS = 8; // seconds without a new panel, after which no more will open
         Panels closed;
-        for (int quiet = 0; quiet < QUIET; ++quiet) {
+        for (int quiet = 0; quiet < QUIET_SECONDS; ++quiet) {
             run->play(1);
             if (const Panels now = openPanels(); !now.empty()) {
                 closed.push_back(now.front());
@@ -139,11 +139,11 @@ int nextLevel()
 {
     return UserModel::current().nextLevel();
 }
-void openLevel()
+void openNextLevelPanel()
 {
     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {nextLevel()}});
 }
-void win(AbsenceTest& test)
+void winNextLevel(AbsenceTest& test)
 {
     ASSERT_TRUE(test.player.openLevel(nextLevel()));
     ASSERT_TRUE(test.player.winLevel());
@@ -151,7 +151,7 @@ void win(AbsenceTest& test)
 template <int TENTHS>
 void winAndWait(AbsenceTest& test)
 {
-    win(test);
+    winNextLevel(test);
     test.run->play(TENTHS / 10.0);
 }
 void tapPlay(AbsenceTest& test)
@@ -165,21 +165,21 @@ const AbsenceCase ABSENCE_CASES[] = {
     {"a_level_opened_right_after_the_return",
      [](AbsenceTest&) {},
      [](AbsenceTest& test) {
-         openLevel();
+         openNextLevelPanel();
          test.run->play(0.5);
          tapPlay(test);
      },
      {ScreensMap::GAME_SCREEN}},
     {"a_start_panel_that_is_used_after_the_return",
-     [](AbsenceTest& test) { openLevel(), test.run->play(1); },
+     [](AbsenceTest& test) { openNextLevelPanel(), test.run->play(1); },
      tapPlay,
      {ScreensMap::GAME_SCREEN}},
     {"a_start_panel",
-     [](AbsenceTest& test) { openLevel(), test.run->play(1); },
+     [](AbsenceTest& test) { openNextLevelPanel(), test.run->play(1); },
      [](AbsenceTest&) {},
      {},
      "levelStarPanel"},
-    {"a_level_that_is_loading", [](AbsenceTest& test) { openLevel(), test.run->play(1), tapPlay(test); }},
+    {"a_level_that_is_loading", [](AbsenceTest& test) { openNextLevelPanel(), test.run->play(1), tapPlay(test); }},
     {"a_level", [](AbsenceTest& test) { ASSERT_TRUE(test.player.openLevel(nextLevel())); }},
     {"a_map_that_is_requested", winAndWait<1>, [](AbsenceTest&) {}, {}, "chestsPanel"},
     {"a_map_that_is_loading", winAndWait<15>, [](AbsenceTest&) {}, {}, "chestsPanel"},
@@ -305,11 +305,11 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
             longer.add(std::string_view(list) == "levelNums" ? level : 1);
         more.set(list, longer);
     }
-    openLevel();
+    openNextLevelPanel();
     run->play(1);
     PanelRecorder recorder;
     recorder.watch();
-    server.changeStartResponses(Value::record({{"userData", more}}));
+    server.changeGameStartResponses(Value::record({{"userData", more}}));
     run->suspend(HOUR);
     run->play(5);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON_LEVELS + 5);
@@ -388,7 +388,7 @@ TEST_F(AbsenceTest, new_levels_appear_when_the_player_returns)
         release(WON_LEVELS + more);
         run->suspend(DAY);
         closeAll();
-        EXPECT_EQ(UserModel::releasedLevels(), WON_LEVELS + more);
+        EXPECT_EQ(UserModel::lastReleasedLevel(), WON_LEVELS + more);
         EXPECT_FALSE(run->isOnScreen("moreLevels"));
     }
 
@@ -402,16 +402,16 @@ TEST_F(AbsenceTest, new_levels_appear_when_the_player_returns)
     run->command("network on");
     run->suspend(HOUR);
     run->play(5);
-    EXPECT_EQ(UserModel::releasedLevels(), WON_LEVELS + 90);
+    EXPECT_EQ(UserModel::lastReleasedLevel(), WON_LEVELS + 90);
 
     release(WON_LEVELS + 20); // some levels were withdrawn
     run->command("network slow 1");
     run->suspend(DAY);
-    openLevel();
+    openNextLevelPanel();
     run->play(0.5);
     tapPlay(*this);
     run->play(10);
-    EXPECT_EQ(UserModel::releasedLevels(), WON_LEVELS + 20);
+    EXPECT_EQ(UserModel::lastReleasedLevel(), WON_LEVELS + 20);
     EXPECT_EQ(GameRun::screenName(), ScreensMap::GAME_SCREEN);
 }
 
@@ -540,7 +540,7 @@ TEST_F(AbsenceTest, event_levels_that_were_won_elsewhere_are_not_offered)
             run->play(6);
             tablet.winEventLevels(id, won);
             if (isFinished)
-                tablet.reportSeenEnd(id);
+                tablet.reportEventEndSeen(id);
             run->suspend(MINUTE);
             if (isInLevel)
                 ASSERT_TRUE(player.winLevel());
@@ -557,9 +557,9 @@ TEST_F(AbsenceTest, a_new_version_is_shown_once_after_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
-    server.changeStartResponses(
+    server.changeGameStartResponses(
         Value::record({{"revisions", Value::record({{"minRequiredVersion", ""}, {"recommendedVersion", "v99.0.0"}})}}));
-    openLevel();
+    openNextLevelPanel();
     run->play(1);
     PanelRecorder recorder;
     recorder.watch();
@@ -597,7 +597,7 @@ TEST_F(AbsenceTest, a_slow_sign_in_keeps_a_start_panel_open)
     run->play(3.4);
     PopUpManager::current().closeAllPanels();
     run->play(0.4);
-    openLevel();
+    openNextLevelPanel();
     PanelRecorder recorder;
     recorder.watch();
     run->play(10);

@@ -33,9 +33,11 @@ struct ActiveFriendsTest : NewPhoneTest, Owner {
     /// Closes panels until none has opened for some seconds.
     void closeAll()
     {
-        constexpr double STEP = 0.5, QUIET = 8; // seconds; `QUIET`: without a new panel, after which no more will open
-        for (double quiet = 0; quiet < QUIET; quiet += STEP) {
-            run->play(STEP);
+        constexpr double STEP_SECONDS = 0.5,
+                         QUIET_SECONDS =
+                             8; // seconds; `QUIET_SECONDS`: without a new panel, after which no more will open
+        for (double quiet = 0; quiet < QUIET_SECONDS; quiet += STEP_SECONDS) {
+            run->play(STEP_SECONDS);
             if (PopUpManager::current().panelsNo() > 0)
                 quiet = 0;
             PopUpManager::current().closeAllPanels();

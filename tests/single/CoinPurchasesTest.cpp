@@ -123,8 +123,8 @@ struct ShopTest : GameTest, Owner {
         }));
         ASSERT_TRUE(player.takePair());
         run->play(1.5);
-        for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
-            removeBoosters(booster->name);
+        for (const HelperVO* boosterProduct : HelpersModel::current().inGameHelpers())
+            removeBoosters(boosterProduct->name);
         run->play(1); // until the last booster's price can be tapped
     }
     /// Removes all boosters of this kind. One that was selected but not used was returned to the player, so it no
@@ -188,7 +188,7 @@ struct ShopTest : GameTest, Owner {
     void openLevelWithoutLives()
     {
         LivesModel::current().loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
-        LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+        LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
         run->play(1);
         run->tap("addLivesButton");
         run->play(2);
@@ -204,7 +204,7 @@ struct ShopTest : GameTest, Owner {
         }
         ASSERT_TRUE(events.generateCurrentLevel());
         EnergyModel::current().loadEnergy(events.currentOpVO()->event_id, Value::list({0, 5, 0, 0}));
-        EnergyModel::current().openLevel(1);
+        EnergyModel::current().openLevelPanel(1);
         run->play(1);
         run->tap("addEnergyButton");
         run->play(1);
@@ -212,7 +212,7 @@ struct ShopTest : GameTest, Owner {
     void openHouse()
     {
         PoiExamples::collectItems(PoiExamples::THIRD_HOUSE);
-        PoiExamples::setUnlimitedTime(false);
+        PoiExamples::setUnlimitedTimeOwned(false);
         open(OpenPanelEvent::POI_START_PANEL, LevelInit{PoiExamples::THIRD_HOUSE});
         run->tap("buyTimeButton");
         run->play(1);
@@ -259,7 +259,7 @@ Product chest(size_t paid)
     return {[=] { return static_cast<int>(Context::config()["UNLOCK_CHEST_COST"][paid].integer()); },
             [](ShopTest& shop) { return ItemsModel::current().collectedAmountForLevel(shop.chestLevel); }};
 }
-Product hourOfLives(const char* product)
+Product livesProduct(const char* product)
 {
     return {[=] { return static_cast<int>(ProductsModel::current().getProductById(product)->price); },
             [](ShopTest& shop) { return std::lround(shop.storedRecord()["lives"]["freeLives"].number() / 3600); }};
@@ -304,8 +304,8 @@ const SaleCase SALE_CASES[] = {
      [](ShopTest& at) { at.openRefill(Boosters::REFILL_LIVES); }},
     {"energy", booster(Boosters::REFILL_ENERGY), CONFIRM_BUTTON,
      [](ShopTest& at) { at.openRefill(Boosters::REFILL_ENERGY); }},
-    {"an_hour_of_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLivesStore},
-    {"a_level_without_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLevelWithoutLives,
+    {"an_hour_of_lives", livesProduct("5002"), "buy5002", &ShopTest::openLivesStore},
+    {"a_level_without_lives", livesProduct("5002"), "buy5002", &ShopTest::openLevelWithoutLives,
      OpenPanelEvent::LEVEL_START_PANEL.name},
     {"a_level_without_energy", booster(Boosters::REFILL_ENERGY), CONFIRM_BUTTON, &ShopTest::openLevelWithoutEnergy,
      OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name},

@@ -56,7 +56,7 @@ struct DailyBonusTest : testing::Test {
     {
         server = std::make_unique<GameServer>(options);
         const Value days = *Json::read(REWARDS_JSON);
-        server->changeStartResponses(Value::record(
+        server->changeGameStartResponses(Value::record(
             {{"userData",
               Value::record({{"features_profile", Value::record({{"DAILY_BONUS_REWARDS_BUYERS", days},
                                                                  {"DAILY_BONUS_REWARDS_NONBUYERS", days}})}})}}));
@@ -102,8 +102,8 @@ struct DailyBonusTest : testing::Test {
 
 TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
 {
-    constexpr int COST = 5;
-    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), COST);
+    constexpr int SPIN_COST = 5;
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), SPIN_COST);
     int day = 0; // days in a row, counted from 0
     for (int spin = 0; spin < 30; ++spin) {
         const bool hasMissedTwoDays = spin % 10 == 8;
@@ -132,7 +132,7 @@ TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
             play(16);
             run->tap("Claim");
             play(1);
-            EXPECT_EQ(coins(), all - COST + 25 + COINS_BY_DAY[LAST_DAY]) << "a paid spin on the last day";
+            EXPECT_EQ(coins(), all - SPIN_COST + 25 + COINS_BY_DAY[LAST_DAY]) << "a paid spin on the last day";
         }
         ++day;
     }

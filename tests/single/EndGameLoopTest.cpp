@@ -57,7 +57,7 @@ struct EndGameLoopTest : testing::Test {
     {
         const Value profile = *Json::read(GAME_DATA);
         profile.set("CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}}));
-        server.changeStartResponses(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
+        server.changeGameStartResponses(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
     }
     void start(int64_t now = 0)
     {
@@ -72,7 +72,7 @@ struct EndGameLoopTest : testing::Test {
     std::string parametersOfCalls(const std::string& kind) const
     {
         std::string all;
-        for (const GameServer::Call& call : server.calls())
+        for (const GameServer::Call& call : server.receivedCalls())
             if (call.endpoint.find(kind) != std::string::npos)
                 all += call.params + ' ';
         return all;

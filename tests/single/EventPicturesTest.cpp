@@ -57,7 +57,7 @@ struct EventPicturesTest : GameTest {
     }
     void announceGraphics(int revision)
     {
-        server.changeStartResponses(Value::record(
+        server.changeGameStartResponses(Value::record(
             {{"assetsPath", fileServer.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
     /// Sets how the network between the device and the file server behaves.

@@ -138,10 +138,10 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
         constexpr size_t MANY_HIGHLIGHTS = 10; // then all tiles are highlighted
         if (step.bubbles.size() < MANY_HIGHLIGHTS)
             for (const BubbleVO& bubble : step.bubbles) {
-                constexpr double LARGE_HIGHLIGHT = 4, MAX_COVERED = 0.1;
+                constexpr double HIGHLIGHT_TO_MESSAGE_RATIO = 4, MAX_COVERED = 0.1;
                 const double size = bubble.bounds.width * bubble.bounds.height;
                 const Rect covered = intersect(message, bubble.bounds);
-                EXPECT_TRUE(size > LARGE_HIGHLIGHT * message.width * message.height ||
+                EXPECT_TRUE(size > HIGHLIGHT_TO_MESSAGE_RATIO * message.width * message.height ||
                             covered.width * covered.height <= MAX_COVERED * size)
                     << "the text covers the highlight at " << bubble.bounds.x << ", " << bubble.bounds.y;
             }
@@ -207,7 +207,7 @@ TEST_P(FirstGateTest, the_first_gate_is_reached_and_no_tutorial_comes_twice)
         actByHabit();
         player.step();
         for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
-            ASSERT_FALSE(booster->uses > 0 && TutorialsModel::unseenTutorialOf(booster->name))
+            ASSERT_FALSE(booster->uses > 0 && TutorialsModel::unseenHelperTutorial(booster->name))
                 << booster->name << " was sold before its tutorial";
         if (LivesModel::current().fullLives() == 0 && GameRun::screenName() == ScreensMap::MAP_SCREEN)
             waitForLives();
@@ -298,10 +298,10 @@ struct FirstLevelsTest : GameTest, testing::WithParamInterface<GuidedPlayer> {
     }
     double wait(double seconds)
     {
-        constexpr double STEP = 0.1;
+        constexpr double STEP_SECONDS = 0.1;
         double time = 0;
-        for (; time < seconds && !hasPassedLevel3(); time += STEP)
-            play(STEP);
+        for (; time < seconds && !hasPassedLevel3(); time += STEP_SECONDS)
+            play(STEP_SECONDS);
         return time;
     }
     /// The third level is won, and the player is in the next level or in the first house.
@@ -313,9 +313,9 @@ struct FirstLevelsTest : GameTest, testing::WithParamInterface<GuidedPlayer> {
 
 TEST_P(FirstLevelsTest, instructions_on_the_screen_lead_past_level_3)
 {
-    constexpr double MAX_TIME = 20 * 60;
+    constexpr double MAX_PLAY_SECONDS = 20 * 60;
     double time = 0;
-    while (time < MAX_TIME && !hasPassedLevel3() && !HasFailure()) {
+    while (time < MAX_PLAY_SECONDS && !hasPassedLevel3() && !HasFailure()) {
         time += wait(GetParam().tapInterval);
         interruptOnce(Guidance::find().source);
         const Guidance next = Guidance::find();
@@ -359,8 +359,8 @@ struct AutomaticPanelsTest : GameTest {
 
 TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_a_tapped_level)
 {
-    constexpr int WON = 12;
-    for (int level = 1; level <= WON; ++level)
+    constexpr int WON_LEVELS = 12;
+    for (int level = 1; level <= WON_LEVELS; ++level)
         CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
     run->play(1);
     start();
@@ -368,7 +368,7 @@ TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_a_tapped_
     ASSERT_TRUE(run->tap("startGameButton"));
     ASSERT_TRUE(player.playUntil([&player] {
         if (const Map* map = MapScreen::shownMap())
-            player.tap(map->node(WON + 1)->asTutorialBubble().front().bounds.center());
+            player.tap(map->node(WON_LEVELS + 1)->asTutorialBubble().front().bounds.center());
         return PopUpManager::current().panelsNo() > 0;
     }));
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name));
@@ -436,8 +436,8 @@ TEST_F(FirstSessionTest, the_tutorial_about_the_last_key_comes_each_time_the_hou
     for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
     for (const LevelVO* house : LevelsModel::current().pois())
-        if (house->number <= LevelsModel::THIRD_HOUSE) {
-            if (house->number < LevelsModel::THIRD_HOUSE)
+        if (house->number <= LevelsModel::THIRD_POI) {
+            if (house->number < LevelsModel::THIRD_POI)
                 user.saveUserScore("endSuccess", {.levelNo = house->number, .score = 500, .stars = 1});
             for (const RequiredItem& item : house->requiredItems)
                 for (int no = 1; no <= item.amount; ++no)
@@ -469,9 +469,9 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
     const struct {
         const char* tutorial;
         int levels, house; // the levels that are won, and the house that is ready
-    } cases[] = {{"poi1_advance", 5, Levels::FIRST_HOUSE},
-                 {"poi2_advance", 10, Levels::SECOND_HOUSE},
-                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_GATE, Levels::THIRD_HOUSE}};
+    } cases[] = {{"poi1_advance", 5, Levels::FIRST_POI},
+                 {"poi2_advance", 10, Levels::SECOND_POI},
+                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_GATE, Levels::THIRD_POI}};
     const auto win = [](int level) { CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1}); };
     for (const auto& [tutorial, levels, house] : cases) {
         SCOPED_TRACE(tutorial);
@@ -494,7 +494,7 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
             all.add(value);
             record.set(list, all);
         }
-        server.changeStartResponses(Value::record({{"userData", record}}));
+        server.changeGameStartResponses(Value::record({{"userData", record}}));
         run->suspend(660); // so long that the game loads the player's record again
         run->play(8);
         ASSERT_TRUE(UserModel::current().isLevelFinished(house));
@@ -504,7 +504,7 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
         }
         EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(tutorial));
         EXPECT_TRUE(MapScreen::mapTouchSheet()->enabled);
-        server.changeStartResponses(Value::record());
+        server.changeGameStartResponses(Value::record());
         win(house);
         ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(goal.level));
     }
@@ -549,8 +549,8 @@ struct BoosterTutorialTest : FirstSessionTest {
     {
         SCOPED_TRACE(booster);
         const int coins = UserModel::current().coins();
-        ASSERT_TRUE(TutorialsModel::unseenTutorialOf(booster));
-        const std::string tutorial = TutorialsModel::unseenTutorialOf(booster)->id;
+        ASSERT_TRUE(TutorialsModel::unseenHelperTutorial(booster));
+        const std::string tutorial = TutorialsModel::unseenHelperTutorial(booster)->id;
         player.tap(boosterPosition(booster));
         run->play(0.5);
         EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(tutorial));
@@ -558,7 +558,7 @@ struct BoosterTutorialTest : FirstSessionTest {
         player.tap(boosterPosition(booster));
         run->play(0.3);
         EXPECT_EQ(GameModel::current().activeHelper, booster);
-        EXPECT_FALSE(TutorialsModel::unseenTutorialOf(booster));
+        EXPECT_FALSE(TutorialsModel::unseenHelperTutorial(booster));
         run->play(6);
         EXPECT_EQ(UserModel::current().coins(), coins);
     }
@@ -649,7 +649,7 @@ TEST_F(BombTutorialTest, the_bomb_is_taught_once_in_the_second_house)
     ASSERT_TRUE(player.openLevel(10));
     followTutorials();
     EXPECT_FALSE(hasSeen("level_helper_bomb"));
-    EXPECT_FALSE(TutorialsModel::unseenTutorialOf(HelpersModel::BOMB));
+    EXPECT_FALSE(TutorialsModel::unseenHelperTutorial(HelpersModel::BOMB));
     expectToolTip("helper_bomb_descr");
 }
 

@@ -72,7 +72,7 @@ struct GameRun {
                .isClockHeld = true,
                .decodesPicturesOnDemand = true,
                .packagedFolder = CONTENT_FOLDER,
-               .privateFolder = folder.path(),
+               .writableFolder = folder.path(),
                .launchParameters = {{"server", server}, {"key", device.signingKey}, {"cipherKey", device.cipherKey}}}),
           clockErrorMs(setClocks(device))
     {
@@ -129,19 +129,19 @@ struct GameRun {
     void loadPanelAssets()
     {
         size_t loaded = 0;
-        const auto parts = {AssetsMap::getPanelAssets(), AssetsMap::getGameAssets(1)};
-        for (const AssetsMap::Paths& paths : parts)
+        const auto assetGroups = {AssetsMap::getPanelAssets(), AssetsMap::getGameAssets(1)};
+        for (const AssetsMap::Paths& paths : assetGroups)
             AssetsManager::current().loadAssets(game, paths, [&loaded] { ++loaded; });
         play(1);
-        ASSERT_EQ(loaded, parts.size());
+        ASSERT_EQ(loaded, assetGroups.size());
     }
 
     /// Taps the topmost visible view with this name, or the button with this label, after the time that a player needs
     /// to notice it. False if there is none or if another view covers it.
     bool tap(const std::string& name)
     {
-        if (const DisplayObject* seen = find(Context::stage(), name))
-            application.play(LevelPlayer::secondsUntilTappable(seen->bounds(Context::stage()).center()));
+        if (const DisplayObject* view = find(Context::stage(), name))
+            application.play(LevelPlayer::secondsUntilTappable(view->bounds(Context::stage()).center()));
         return tapImmediately(name);
     }
     /// As `tap`, but without waiting.
@@ -197,21 +197,21 @@ struct GameRun {
     /// Ends the game as when the system kills it: the next start only finds what was written to files before.
     static void kill(std::unique_ptr<GameRun>& run, const TestFolder& folder)
     {
-        const std::string kept = folder.path() + "-kept";
-        std::filesystem::rename(folder.path(), kept);
+        const std::string keptFolder = folder.path() + "-kept";
+        std::filesystem::rename(folder.path(), keptFolder);
         run.reset();
         std::filesystem::remove_all(folder.path());
-        std::filesystem::rename(kept, folder.path());
+        std::filesystem::rename(keptFolder, folder.path());
     }
     /// Adds or spends coins until the player has this many.
     static void setCoins(int coins)
     {
         UserModel& user = UserModel::current();
-        const int more = coins - user.coins();
-        if (more < 0)
-            user.pay(-more);
+        const int difference = coins - user.coins();
+        if (difference < 0)
+            user.pay(-difference);
         else
-            user.credit({.coins = more});
+            user.credit({.coins = difference});
     }
     /// Takes lives until the player has only `left`.
     static void limitLives(int left = 0)
@@ -249,7 +249,7 @@ struct GameTest : testing::Test {
     /// Sets the device's clock ahead or back by a day or a year, or corrects it. Some players do so to get more lives.
     void changeDeviceClock(int choice)
     {
-        constexpr int64_t DAY = 86'400'000, ERRORS[] = {0, -366 * DAY, -DAY, DAY, 365 * DAY};
+        constexpr int64_t DAY_MS = 86'400'000, ERRORS[] = {0, -366 * DAY_MS, -DAY_MS, DAY_MS, 365 * DAY_MS};
         clockErrorMs = ERRORS[static_cast<size_t>(choice) % std::size(ERRORS)];
         if (run)
             run->setClockError(clockErrorMs);

@@ -94,7 +94,7 @@ TEST_F(InterruptionsTest, every_event_can_be_played_on)
 
 TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
 {
-    constexpr int TAPS = 12;
+    constexpr int TAPS_PER_PANEL = 12;
     LevelPlayer player([this](double seconds) { interruptions.play(seconds); });
     RandomPlayer random(player, seed);
     const std::string_view panels[] = {OpenPanelEvent::DAILY_BONUS_PANEL.name,
@@ -122,7 +122,7 @@ TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
             run->loadPanelAssets(); // the other screen has released the panels' assets
             EventsMap::current().open(name, example);
             interruptions.play(seconds);
-            for (int tap = 0; tap < TAPS; ++tap) {
+            for (int tap = 0; tap < TAPS_PER_PANEL; ++tap) {
                 random.tapAnything();
                 interruptions.play(random.randomChance(0.3) ? 2 : 0.1);
             }

@@ -106,16 +106,16 @@ struct LateRecordTest : testing::Test {
                        Value::record({{"levelNums", levels}, {"levelStars", stars}, {"highScores", stars}}));
         if (player.hasItems)
             answer.set("items", allItems());
-        server->changeStartResponses(answer);
+        server->changeGameStartResponses(answer);
     }
     static Value allItems()
     {
-        constexpr int KINDS = 60;
+        constexpr int ITEM_KINDS = 60;
         std::string levels;
         for (int level = 1; level <= WON_LEVELS; ++level)
             levels += std::to_string(level) + ",";
         const Value items = Value::list();
-        for (int kind = 1; kind <= KINDS; ++kind)
+        for (int kind = 1; kind <= ITEM_KINDS; ++kind)
             items.add(
                 Value::record({{"name", "item" + std::to_string(kind)}, {"amount", WON_LEVELS}, {"info", levels}}));
         return items;
@@ -124,13 +124,13 @@ struct LateRecordTest : testing::Test {
     {
         if (!view.isVisible() || view.alpha() == 0)
             return;
-        static const std::regex TIME("[0-9]+:[0-9:]+");
+        static const std::regex TIME_PATTERN("[0-9]+:[0-9:]+");
         const Point place = view.bounds(Context::stage()).center();
         const std::string end = withPlaces ? " at " + std::to_string(std::lround(place.x)) + ", " +
                                                  std::to_string(std::lround(place.y)) + "\n"
                                            : "\n";
         if (const auto* words = dynamic_cast<const TextField*>(&view); words && !words->text().empty())
-            text += std::regex_replace(words->text(), TIME, "a time") + end;
+            text += std::regex_replace(words->text(), TIME_PATTERN, "a time") + end;
         if (const auto* button = dynamic_cast<const Button*>(&view))
             text += "[" + view.name + (button->isEnabled() ? "]" : ", off]") + end;
         if (const auto* container = dynamic_cast<const Container*>(&view))
@@ -148,8 +148,8 @@ struct LateRecordTest : testing::Test {
     /// Closes panels until none has opened for some seconds, and remembers their names.
     void closeAll()
     {
-        constexpr int QUIET = 8; // seconds without a new panel, after which no more will open
-        for (int quiet = 0; quiet < QUIET; ++quiet) {
+        constexpr int QUIET_SECONDS = 8; // seconds without a new panel, after which no more will open
+        for (int quiet = 0; quiet < QUIET_SECONDS; ++quiet) {
             run->play(1);
             for (const std::string_view name : EventsMap::panelNames())
                 if (EventsMap::isOpen(name)) {
@@ -311,7 +311,7 @@ TEST_F(LateRecordTest, an_open_inbox_does_not_change)
             gifts.add(Value::record({{"id", "gift" + std::to_string(number)},
                                      {"from", Value::record({{"id", "jonas"}, {"name", "Jonas"}})},
                                      {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
-        server->changeStartResponses(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
+        server->changeGameStartResponses(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
     };
     sendGifts(1);
     run->play(6);
@@ -351,9 +351,9 @@ struct OpenView {
     const char* changesAfterOpening = "{}";  // what is different after the other device was used
     bool closes = false;                     // the panel closes after that, since nothing is left to show
 };
-void openHouse()
+void openHousePanel()
 {
-    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {LevelsModel::FIRST_HOUSE}});
+    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {LevelsModel::FIRST_POI}});
 }
 constexpr OpenView PANEL_CASES[] = {
     {"store_of_lives",
@@ -361,9 +361,9 @@ constexpr OpenView PANEL_CASES[] = {
      CHANGED_PRODUCTS},
     {"daily_bonus_that_was_taken", [] { Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL); }, "{}",
      R"({"sequential_daily_bonus": {"spin": false, "cooldown": 40000, "sequential_spin": 3}})", true},
-    {"house_for_which_something_was_found", openHouse, "{}",
+    {"house_for_which_something_was_found", openHousePanel, "{}",
      R"({"items": [{"name": "item1", "amount": 1, "info": "2,"}]})"},
-    {"house_for_which_all_was_found", openHouse, "{}",
+    {"house_for_which_all_was_found", openHousePanel, "{}",
      R"({"items": [{"name": "item1", "amount": 9, "info": "2,"}, {"name": "item2", "amount": 9, "info": "3,"},
                    {"name": "item3", "amount": 9, "info": "4,"}]})",
      true},

@@ -262,7 +262,8 @@ TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
         for (const char* flag : {"completed", "awarded"})
             record.set(flag, levels == trainingEvent()->levelCount());
         record.set("ack", isTold);
-        server.changeStartResponses(Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
+        server.changeGameStartResponses(
+            Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
         Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
         run->play(15);
     };
@@ -660,8 +661,9 @@ struct EventChestsTest : LiveOpsTest {
 /// low frame rate, as on a slow phone, lets more responses arrive between two steps of the ending.
 TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
 {
-    // In each level the absence begins `INTERVAL` seconds later. The chest has to appear within `MAX_SECONDS` after it.
-    constexpr double INTERVAL = 1.5, MAX_SECONDS = 60;
+    // In each level the absence begins `ABSENCE_DELAY_STEP` seconds later. The chest has to appear within `MAX_SECONDS`
+    // after it.
+    constexpr double ABSENCE_DELAY_STEP = 1.5, MAX_SECONDS = 60;
     AutoPopController::current().setRules({});
     run->application.setFrameDuration(1.0 / 12);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -670,7 +672,7 @@ TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
         SCOPED_TRACE(level);
         beginLevel(level);
         ASSERT_TRUE(player.takeAllTiles());
-        run->play(INTERVAL * (level - 1));
+        run->play(ABSENCE_DELAY_STEP * (level - 1));
         run->suspend(40);
         ASSERT_TRUE(player.playUntil(
             [this] {

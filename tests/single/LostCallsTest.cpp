@@ -127,7 +127,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
     };
     void expectResult(const Action& wish)
     {
-        constexpr double OUTAGE = 5, SOON = 15;
+        constexpr double OUTAGE_SECONDS = 5, SOON = 15;
         SCOPED_TRACE(std::string(wish.name) + ", " + wish.call);
         const int64_t expected = wish.result() + wish.increase;
         const bool isReport = std::string_view(wish.call) == "setEndGameExpire";
@@ -135,7 +135,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
         if (GetParam() == Loss::LATE)
             Http::current().setDelay(5s, isReport ? ServiceCaller::BATCH_ENDPOINT : wish.call);
         wish.start();
-        run->play(OUTAGE);
+        run->play(OUTAGE_SECONDS);
         EXPECT_TRUE(proxy.wasCalled());
         proxy.lose("nothing", Loss::NONE);
         Http::current().setDelay(0s);
@@ -199,7 +199,7 @@ TEST_P(LostCallsTest, a_level_opens_after_lives_were_bought_for_it)
     const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
     for (int attempt = 0; attempt < 4; ++attempt)
         LivesModel::current().removeLife(1, false, 0, 0);
-    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     run->play(1);
     EXPECT_TRUE(run->tap("addLivesButton"));
     run->play(2);
@@ -213,13 +213,13 @@ TEST_P(LostCallsTest, a_level_opens_after_lives_were_bought_for_it)
     EXPECT_EQ(LivesModel::current().fullLives(), 4);
 }
 
-std::string nameOf(const testing::TestParamInfo<Loss>& cell)
+std::string testName(const testing::TestParamInfo<Loss>& cell)
 {
     constexpr const char* NAMES[] = {"well", "request", "answer", "late", "error"};
     return NAMES[static_cast<size_t>(cell.param)];
 }
 
 INSTANTIATE_TEST_SUITE_P(All, LostCallsTest,
-                         testing::Values(Loss::NONE, Loss::REQUEST, Loss::RESPONSE, Loss::LATE, Loss::ERROR), nameOf);
+                         testing::Values(Loss::NONE, Loss::REQUEST, Loss::RESPONSE, Loss::LATE, Loss::ERROR), testName);
 
 } // namespace

@@ -112,19 +112,21 @@ struct MapMerchantTest : testing::Test {
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         merchant().endGame(level, true, false);
         play(0.5);
-        return merchant().unopenedLevel() == level;
+        return merchant().unopenedParcelLevel() == level;
     }
     /// The covered part (0 to 1) of the label that shows how long the merchant stays. Level buttons and the screen's
     /// bars can cover it.
     static double coveredPartOfTime(const Map& map, const MerchantGift& parcel)
     {
-        constexpr double HALF = 40;
+        constexpr double HALF_LEVEL_SIZE = 40;
         const auto time = std::ranges::find_if(
             parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
         const Rect place = (*time)->bounds(map.layer());
-        double free = intersect(place, OccupiedAreas::areaBetweenBars(map.measure({}))).area();
+        double free = intersect(place, OccupiedAreas::areaBetweenBars(map.transformedBounds({}))).area();
         for (const auto& [number, level] : map.levels())
-            free -= intersect(place, {level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}).area();
+            free -= intersect(place, {level->x() - HALF_LEVEL_SIZE, level->y() - HALF_LEVEL_SIZE, 2 * HALF_LEVEL_SIZE,
+                                      2 * HALF_LEVEL_SIZE})
+                        .area();
         return 1 - free / place.area();
     }
     /// Checks that the first parcel falls into view, and that the camera then shows the next level. True if the parcel
@@ -349,8 +351,8 @@ TEST_F(MapMerchantTest, a_dragged_map_stays_where_it_is_while_parcels_fall)
 
 TEST_F(MapMerchantTest, a_friends_picture_is_beside_the_parcel_of_its_level)
 {
-    constexpr int WON = 41, NEXT = WON + 3;
-    Progress::winLevelsUpTo(WON);
+    constexpr int WON_LEVELS = 41, NEXT = WON_LEVELS + 3;
+    Progress::winLevelsUpTo(WON_LEVELS);
     ASSERT_NO_FATAL_FAILURE(openMapWithMerchant());
     play(5);
     GameRun::command("login known");
@@ -359,7 +361,7 @@ TEST_F(MapMerchantTest, a_friends_picture_is_beside_the_parcel_of_its_level)
                                                                         {"username", "friend"},
                                                                         {"levelNums", Value::list({NEXT})},
                                                                         {"highScores", Value::list({1000})}})}));
-    for (int level = WON + 1; level < NEXT; ++level)
+    for (int level = WON_LEVELS + 1; level < NEXT; ++level)
         win(level);
     Map& map = *MapScreen::shownMap();
     map.update();
@@ -407,7 +409,7 @@ TEST_F(MapMerchantTest, parcels_stay_on_the_map_until_they_are_opened)
     openParcel(LAST_WON_LEVEL + 3);
     EXPECT_FALSE(hasGift(LAST_WON_LEVEL + 3));
 
-    merchant().onTimeOut(merchant().getEventId());
+    merchant().onEventTimeOut(merchant().getEventId());
     play(1);
     EXPECT_FALSE(hasGift(LAST_WON_LEVEL + 6));
     EXPECT_FALSE(MapScreen::shownMap()->levels().at(LAST_WON_LEVEL + 6)->isVisible());
@@ -510,7 +512,7 @@ TEST_F(MapMerchantTest, no_parcel_covers_the_number_of_the_next_level)
         MapScreen::shownMap()->update(false);
     };
     std::vector<int> road{342, 747, 811, 812, 813, 817, 1720, 2072}; // levels that are close to each other
-    for (int next = 20; next + 20 < UserModel::releasedLevels(); next += numberFromEnvironment("KELMARA_ROAD", 19))
+    for (int next = 20; next + 20 < UserModel::lastReleasedLevel(); next += numberFromEnvironment("KELMARA_ROAD", 19))
         road.push_back(next);
     std::ranges::sort(road);
     for (const int next : road) {
@@ -660,7 +662,7 @@ TEST_F(MapMerchantTest, a_damaged_record_does_not_place_the_merchant_at_a_missin
 TEST_F(MapMerchantTest, the_merchant_only_comes_if_enough_levels_are_left)
 {
     const auto release = [this](int levels) {
-        server->changeStartResponses(Value::record(
+        server->changeGameStartResponses(Value::record(
             {{"userData",
               Value::record(
                   {{"features_profile",

@@ -99,7 +99,7 @@ struct MapNextStepTest : NewPhoneTest {
     static bool hasLevelsForMerchant()
     {
         constexpr int LEVELS = 20;
-        return UserModel::current().maxCompletedLevel() + LEVELS < UserModel::releasedLevels();
+        return UserModel::current().maxCompletedLevel() + LEVELS < UserModel::lastReleasedLevel();
     }
     /// Opens the map from the start screen, as after a restart: without the position that it had before.
     void startGame(bool isMerchantComing)
@@ -118,10 +118,10 @@ struct MapNextStepTest : NewPhoneTest {
     /// Closes panels until none has opened for so many seconds. True if the merchant's first panel was among them.
     bool closeAll(double seconds)
     {
-        constexpr double STEP = 0.5;
+        constexpr double STEP_SECONDS = 0.5;
         bool hasMerchantCome = false;
-        for (double quiet = 0; quiet < seconds; quiet += STEP) {
-            run->play(STEP);
+        for (double quiet = 0; quiet < seconds; quiet += STEP_SECONDS) {
+            run->play(STEP_SECONDS);
             if (PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents())
                 continue;
             quiet = 0;
@@ -151,8 +151,8 @@ struct MapNextStepTest : NewPhoneTest {
     /// Does what the map asks for, until nothing has moved for some seconds.
     void playUntilIdle(MapPlayer& person)
     {
-        constexpr double STEP = 0.5, QUIET = 4;
-        for (double quiet = 0; quiet < QUIET; quiet += STEP) {
+        constexpr double STEP = 0.5, QUIET_SECONDS = 4;
+        for (double quiet = 0; quiet < QUIET_SECONDS; quiet += STEP) {
             const Map* map = MapScreen::shownMap();
             if (!map || !map->isTouchable() || map->flow().isBusy() || TutorialsModel::isTutorialDisplayed()) {
                 person.step();
@@ -174,8 +174,9 @@ struct MapNextStepTest : NewPhoneTest {
             found.push_back("the arrow is at " + std::to_string(map.flow().nextLevelNo()));
         if (place->isPoi() && !map.layer().childByName("arrow"))
             found.emplace_back("nothing points at the house");
-        constexpr double NEAR = 30;
-        if ((map.character().occupiedArea().center() - map.character().occupiedAreaAt(*place).center()).length() > NEAR)
+        constexpr double MAX_DISTANCE = 30;
+        if ((map.character().occupiedArea().center() - map.character().occupiedAreaAt(*place).center()).length() >
+            MAX_DISTANCE)
             found.emplace_back("the guide is not at the next step");
         return found;
     }
@@ -248,7 +249,7 @@ TEST_F(MapNextStepTest, every_start_shows_the_next_step)
 /// Plays in portrait with tutorials and some restarts, then in landscape without tutorials at a low frame rate.
 TEST_F(MapNextStepTest, each_victory_of_a_new_player_shows_the_next_step)
 {
-    constexpr int LAST = 30, LAST_START = 8;
+    constexpr int LAST_LEVEL = 30, LAST_START = 8;
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
         std::filesystem::remove_all(folder.path());
         std::filesystem::create_directories(folder.path());
@@ -257,7 +258,7 @@ TEST_F(MapNextStepTest, each_victory_of_a_new_player_shows_the_next_step)
         Window::current().resize(width, height);
         run->application.setFrameDuration(showsTutorials ? 0 : 1.0 / 12);
         MapPlayer newcomer([this](double seconds) { run->play(seconds); });
-        while (!UserModel::current().isLevelFinished(LAST)) {
+        while (!UserModel::current().isLevelFinished(LAST_LEVEL)) {
             const size_t before = countVictories();
             ASSERT_TRUE(newcomer.playUntil([before] { return countVictories() > before; })) << newcomer.log();
             playUntilIdle(newcomer);
@@ -496,12 +497,13 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                 run->play(2);
                 const std::vector<BubbleVO> highlights = highlightsOnMap();
                 const auto isHidden = [](const BubbleVO& highlight) {
-                    constexpr double HALF = 25;
+                    constexpr double HALF_NUMBER_SIZE = 25;
                     const Point middle = highlight.bounds.center();
-                    const Rect number{middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF},
+                    const Rect number{middle.x - HALF_NUMBER_SIZE, middle.y - HALF_NUMBER_SIZE, 2 * HALF_NUMBER_SIZE,
+                                      2 * HALF_NUMBER_SIZE},
                         seen = MapScreen::mapTouchSheet()->viewport();
                     return unite(seen, number) != seen ||
-                           std::ranges::any_of(MapScreen::sideButtons(), [&number](const Rect& buttons) {
+                           std::ranges::any_of(MapScreen::sideButtonAreas(), [&number](const Rect& buttons) {
                                return !intersect(buttons, number).isEmpty();
                            });
                 };

@@ -61,12 +61,12 @@ struct NetworkConditionsTest : testing::Test {
     /// Plays until the condition holds and returns the seconds. Taps "Just play" if the start screen asks.
     double secondsUntil(const std::function<bool()>& end)
     {
-        constexpr double STEP = 0.25;
+        constexpr double STEP_SECONDS = 0.25;
         double seconds = 0;
-        for (; !end() && seconds < MAX_SECONDS; seconds += STEP) {
+        for (; !end() && seconds < MAX_SECONDS; seconds += STEP_SECONDS) {
             if (run->isOnScreen("Just play"))
                 run->tap("Just play");
-            run->play(STEP);
+            run->play(STEP_SECONDS);
         }
         return seconds;
     }
@@ -82,7 +82,7 @@ constexpr const char* NETWORKS[] = {"on", "off", "deaf", "silent", "slow 3", "sl
 
 TEST_F(NetworkConditionsTest, a_known_player_soon_comes_to_the_map_and_loses_nothing)
 {
-    constexpr double SOON = 6, LATER = 20;
+    constexpr double MAX_SECONDS_TO_MAP = 6, MAX_LOADING_SECONDS = 20;
     for (const bool isMember : {false, true}) {
         if (isMember)
             signIn();
@@ -94,11 +94,11 @@ TEST_F(NetworkConditionsTest, a_known_player_soon_comes_to_the_map_and_loses_not
                 if (doCallsWait)
                     addUnsentCoins(30);
                 startOn(network);
-                EXPECT_LE(secondsUntil(isOnMap), SOON);
+                EXPECT_LE(secondsUntil(isOnMap), MAX_SECONDS_TO_MAP);
                 UserModel::current().addCoins(5);
                 run->play(10);
                 run->command("network on");
-                EXPECT_LE(secondsUntil(isEverythingLoaded), LATER);
+                EXPECT_LE(secondsUntil(isEverythingLoaded), MAX_LOADING_SECONDS);
                 EXPECT_TRUE(isOnMap());
                 EXPECT_EQ(UserModel::current().coins(), coins + (doCallsWait ? 35 : 5));
                 EXPECT_EQ(deviceSummary(), serverSummary());
@@ -111,7 +111,7 @@ TEST_F(NetworkConditionsTest, a_short_visit_transfers_little_data)
 {
     constexpr int LEVEL = 2500;
     constexpr int64_t MAX_BYTES = 50'000;
-    server.changeStartResponses(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
+    server.changeGameStartResponses(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
     Progress::winLevelsUpTo(LEVEL - 1);
     run->play(6);
     for (int visit = 0; visit < 3; ++visit) {
@@ -186,7 +186,7 @@ TEST_F(NetworkConditionsTest, playing_while_the_record_is_loaded_loses_nothing)
         startOn("silent");
         secondsUntil(isOnMap);
         run->command("network slow 3");
-        Context::dispatcher().send(UserEvent::SYNCHRONIZE);
+        Context::dispatcher().send(UserEvent::SYNCHRONIZE_WITH_SERVER);
         for (int half = 0; half < 2 * seconds; ++half) {
             UserModel::current().addCoins(1);
             run->play(0.5);

@@ -39,7 +39,7 @@ struct OtherDevice {
             reportCall("LiveOpsSaveData", Value::record({{"eventId", event}, {"eventStep", level}, {"success", true}}));
     }
     /// Reports that the player has seen the panel about the event's end.
-    void reportSeenEnd(int event) const { reportCall("LiveOpsAckEvent", Value::record({{"eventId", event}})); }
+    void reportEventEndSeen(int event) const { reportCall("LiveOpsAckEvent", Value::record({{"eventId", event}})); }
 
 private:
     std::string userId() const { return friendId.empty() ? GameRun::userId() : friendId; }

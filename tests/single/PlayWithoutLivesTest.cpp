@@ -98,32 +98,32 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     }
     void check(double seconds)
     {
-        constexpr double MAX_WRONG_SECONDS = 1.5, MAX_CURTAIN_SECONDS = 4;
+        constexpr double MAX_WRONG_TEXT_SECONDS = 1.5, MAX_CURTAIN_SECONDS = 4;
         const double secondsPerLife = Context::config()["FREE_LIFE_TIME"].number();
         monitor->check(seconds);
         if (!monitor->fault().empty())
             reportFault(monitor->fault());
         const bool isAwake = Application::current().isActive();
         const std::string now = isAwake ? findWrongText() : "";
-        if ((wrongTextSeconds = now.empty() ? 0 : wrongTextSeconds + seconds) > MAX_WRONG_SECONDS)
+        if ((wrongTextSeconds = now.empty() ? 0 : wrongTextSeconds + seconds) > MAX_WRONG_TEXT_SECONDS)
             reportFault(now);
         if ((curtainSeconds = isAwake && isCurtainClosed() ? curtainSeconds + seconds : 0) > MAX_CURTAIN_SECONDS)
             reportFault("the curtain stays");
         if ((secondsWithoutLives = lives().fullLives() > 0 ? 0 : secondsWithoutLives + seconds) >
-            secondsPerLife + MAX_WRONG_SECONDS)
+            secondsPerLife + MAX_WRONG_TEXT_SECONDS)
             reportFault("no life comes");
     }
 
     /// Checks that a player who waits for a life and then does what the game shows comes to a level.
     void expectNextLevel()
     {
-        constexpr int STEPS = 2000;
+        constexpr int MAX_STEPS = 2000;
         for (int minutes = 0; minutes < 60 && lives().fullLives() == 0; ++minutes)
             player.play(60);
         ASSERT_GT(lives().fullLives(), 0) << "no life has come within an hour";
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
         const int before = attempts;
-        EXPECT_TRUE(sensible.playUntil([&] { return attempts > before; }, STEPS))
+        EXPECT_TRUE(sensible.playUntil([&] { return attempts > before; }, MAX_STEPS))
             << "seed " << seed << ": " << random.log() << "\nand then " << sensible.log();
     }
     /// Checks that a restart, which loads the record from the server, changes neither coins nor lives.

@@ -51,8 +51,8 @@ TEST_F(ProgressTest, hundreds_of_levels_are_unchanged_after_a_restart)
 /// Earlier versions gave no star for a victory with few points.
 TEST_F(ProgressTest, old_victories_without_a_star_get_one)
 {
-    constexpr int HOUSE = LevelsModel::FIRST_HOUSE, SECONDS = 95;
-    server.changeStartResponses(Value::record(
+    constexpr int HOUSE = LevelsModel::FIRST_POI, SECONDS = 95;
+    server.changeGameStartResponses(Value::record(
         {{"userData",
           Value::record({{"levelNums", Value::list({HOUSE})},
                          {"realLevelWins", Value::list({1})},
@@ -70,7 +70,7 @@ TEST_F(ProgressTest, old_victories_without_a_star_get_one)
         EXPECT_EQ(house->attempts[0]->timeToFinish, SECONDS) << "the time limit of the next house depends on it";
         EXPECT_EQ(UserModel::current().coins(), coins);
     }
-    for (const GameServer::Call& call : server.calls())
+    for (const GameServer::Call& call : server.receivedCalls())
         EXPECT_NE(call.endpoint, "single/saveUserData") << "the added star must not be reported as a victory";
 }
 

@@ -47,19 +47,19 @@ constexpr PlayerCase PLAYERS[] = {{"a_beginner", 0, ""},
                                   {"a_veteran", 1340, "cave_reset"},
                                   {"at_the_end_of_the_road", 20, "", 20}};
 
-constexpr double CURTAIN_SECONDS = 4; // seconds after which the loading curtain has certainly opened
+constexpr double MAX_CURTAIN_SECONDS = 4; // seconds after which the loading curtain has certainly opened
 
-Value tablesFor(int released)
+Value tablesWithLevels(int released)
 {
     return *Json::read(R"({"CONFIG": {"LEVELS_BATCHING": {"maxLevel": )" + std::to_string(released) + "}}}");
 }
 
-GameServer::Options serverFor(const PlayerCase& life)
+GameServer::Options serverOptionsFor(const PlayerCase& life)
 {
     GameServer::Options options = SERVER_OPTIONS;
     options.event = life.event;
     if (life.releasedLevels > 0)
-        options.tableChanges = tablesFor(life.releasedLevels);
+        options.tableChanges = tablesWithLevels(life.releasedLevels);
     return options;
 }
 
@@ -76,7 +76,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     int releasedLevels = GetParam().releasedLevels, releaseCount = 0;
     bool hasTablet = false, wasAccountDeleted = false;
 
-    RandomPlayOnAllScreensTest() : GameTest(serverFor(GetParam())) { showsTutorials = GetParam().level == 0; }
+    RandomPlayOnAllScreensTest() : GameTest(serverOptionsFor(GetParam())) { showsTutorials = GetParam().level == 0; }
 
     void SetUp() override
     {
@@ -98,7 +98,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         run->play(3);
         ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
         if (GetParam().releasedLevels > 0)
-            ASSERT_EQ(UserModel::releasedLevels(), GetParam().releasedLevels);
+            ASSERT_EQ(UserModel::lastReleasedLevel(), GetParam().releasedLevels);
     }
     void begin()
     {
@@ -124,8 +124,8 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     /// Changes the frame rate every 0.1 seconds, as on a slow phone.
     void changeFrameRate() const
     {
-        constexpr double FRAMES[] = {1.0 / 60, 1.0 / 12, 1.0 / 20};
-        run->application.setFrameDuration(FRAMES[Clock::current().now() / 100 % 3]);
+        constexpr double FRAME_DURATIONS[] = {1.0 / 60, 1.0 / 12, 1.0 / 20};
+        run->application.setFrameDuration(FRAME_DURATIONS[Clock::current().now() / 100 % 3]);
     }
 
     // ---- random actions
@@ -133,8 +133,8 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     /// Leaves few coins at the start of each level, so that not everything can be bought.
     void limitCoins()
     {
-        constexpr int MOST = 180;
-        GameRun::setCoins(random.randomBelow(MOST + 1));
+        constexpr int MAX_COINS = 180;
+        GameRun::setCoins(random.randomBelow(MAX_COINS + 1));
         if (GetParam().hasFriend)
             playWithFriend();
     }
@@ -166,17 +166,17 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     }
     void waitUntilMorning()
     {
-        constexpr double NIGHT = 10 * 3600;
+        constexpr double NIGHT_SECONDS = 10 * 3600;
         random.addNote("next morning");
-        run->stayInBackground(NIGHT);
+        run->stayInBackground(NIGHT_SECONDS);
     }
     /// The player wins a level and spends coins on the tablet, and new game data is released meanwhile.
     void playOnTablet()
     {
         if (storedRecord().isNone() || wasAccountDeleted) // the player's new id is not known yet
             return;
-        constexpr int64_t TIMES[] = {40, 3600, 3 * 86'400};
-        const int64_t away = TIMES[random.randomBelow(std::size(TIMES))];
+        constexpr int64_t ABSENCE_SECONDS[] = {40, 3600, 3 * 86'400};
+        const int64_t away = ABSENCE_SECONDS[random.randomBelow(std::size(ABSENCE_SECONDS))];
         const int won = UserModel::current().maxCompletedLevel();
         random.addNote("on the tablet for " + std::to_string(away));
         const OtherDevice tablet{server};
@@ -191,7 +191,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     void releaseGameData()
     {
         ++releaseCount;
-        const Value tables = releasedLevels > 0 ? tablesFor(releasedLevels += 3) : Value::record();
+        const Value tables = releasedLevels > 0 ? tablesWithLevels(releasedLevels += 3) : Value::record();
         const Value levels = shippedTables()["LEVELS"];
         for (const Value& level : levels.items())
             level[3].set("score", level[3]["score"].integer() + releaseCount);
@@ -317,11 +317,11 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     {
         if (LivesModel::current().fullLives() == 0)
             waitUntilMorning();
-        constexpr int STEPS = 2000;
+        constexpr int MAX_STEPS = 2000;
         const int before = GameModel::current().gameSessionsCounter;
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
-        ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, STEPS) &&
-                    (random.randomChance(0.3) || sensible.playUntil(isMapFree, STEPS)))
+        ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, MAX_STEPS) &&
+                    (random.randomChance(0.3) || sensible.playUntil(isMapFree, MAX_STEPS)))
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history() << "\nand then " << sensible.log().substr(sensible.log().size() * 9 / 10);
     }
@@ -352,7 +352,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         command("network on");
         run->suspend(660);
         run->play(10);
-        ASSERT_EQ(UserModel::releasedLevels(), releasedLevels)
+        ASSERT_EQ(UserModel::lastReleasedLevel(), releasedLevels)
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
@@ -376,7 +376,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
         expectNextLevel(turn);
         if (!isMapFree())
             continue;
-        run->play(CURTAIN_SECONDS);
+        run->play(MAX_CURTAIN_SECONDS);
         // The coins for a sign-in are only shown after the tutorial.
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             ASSERT_TRUE(UserModel::current().shownCoins() == UserModel::current().coins() &&

@@ -84,8 +84,8 @@ struct RandomSignInTest : NewPhoneTest, testing::WithParamInterface<int> {
     }
     void waitRandomTime()
     {
-        constexpr double SECONDS[] = {0.1, 0.6, 1, 3, 8, 20, 40};
-        const double seconds = SECONDS[randomBelow(std::size(SECONDS))];
+        constexpr double WAIT_SECONDS[] = {0.1, 0.6, 1, 3, 8, 20, 40};
+        const double seconds = WAIT_SECONDS[randomBelow(std::size(WAIT_SECONDS))];
         log += std::to_string(static_cast<int>(seconds)) + " s; ";
         for (double passed = 0; passed < seconds; passed += 0.1) {
             run->play(0.1);

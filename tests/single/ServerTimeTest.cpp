@@ -36,10 +36,10 @@ struct ServerTimeTest : GameTest {
     static LivesModel& lives() { return LivesModel::current(); }
     void passTime(int64_t seconds) const
     {
-        constexpr int64_t STEP = 5 * MINUTE;
-        for (int64_t left = seconds; left > 0; left -= STEP) {
-            run->application.play(static_cast<double>(std::min(left, STEP)));
-            serverTime += std::min(left, STEP);
+        constexpr int64_t STEP_SECONDS = 5 * MINUTE;
+        for (int64_t left = seconds; left > 0; left -= STEP_SECONDS) {
+            run->application.play(static_cast<double>(std::min(left, STEP_SECONDS)));
+            serverTime += std::min(left, STEP_SECONDS);
         }
     }
     /// Kills the game and starts it on the device `next`, `later` seconds afterwards. That device's clock is wrong by

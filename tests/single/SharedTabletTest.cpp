@@ -328,11 +328,11 @@ TEST_F(SharedTabletTest, a_product_that_nobody_has_ordered_belongs_to_the_curren
 /// The offer was made offline, so the server does not know it when the next player signs in or when the game is killed.
 TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
 {
-    constexpr int RICH = 5000; // with so many coins there are no other offers
-    winCoins(RICH);
+    constexpr int MANY_COINS = 5000; // with so many coins there are no other offers
+    winCoins(MANY_COINS);
     signInAndWait(MARA);
     signInAndWait(ADA);
-    winCoins(RICH);
+    winCoins(MANY_COINS);
     for (const char* member : {MARA, ADA}) {
         SCOPED_TRACE(member);
         signInAndWait(member);
@@ -341,7 +341,7 @@ TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
         Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
         ASSERT_TRUE(ProfileModel::current().isProgressiveSale());
         setNetwork("off");
-        GameRun::setCoins(RICH);
+        GameRun::setCoins(MANY_COINS);
         play(1);
         ASSERT_FALSE(storedRecord()["server"]["progressiveSale"]["end"]);
         if (member == std::string(ADA)) {
@@ -361,10 +361,10 @@ TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
 /// Mara's order never reached the store. The device's clock was ahead then, so the order seems to be newer than Ada's.
 TEST_F(SharedTabletTest, a_purchase_belongs_to_its_buyer_despite_an_older_failed_order)
 {
-    constexpr int64_t DAY = 86'400'000;
+    constexpr int64_t DAY_MS = 86'400'000;
     signInAndWait(ADA);
     signInAndWait(MARA);
-    run->setClockError(DAY);
+    run->setClockError(DAY_MS);
     run->command("purchase none");
     ProductsModel::current().purchaseProduct("1001");
     play(1);
@@ -479,8 +479,8 @@ TEST_P(RandomPlayersOnTabletTest, each_player_keeps_their_own_progress)
     for (int step = 10 + randomBelow(15); step > 0; --step) {
         if (SetupMap::DATA_LOADED)
             doSomething();
-        constexpr double SECONDS[] = {0.1, 0.3, 0.6, 1, 2, 4, 8, 20};
-        const double seconds = pick(SECONDS);
+        constexpr double WAIT_SECONDS[] = {0.1, 0.3, 0.6, 1, 2, 4, 8, 20};
+        const double seconds = pick(WAIT_SECONDS);
         log += std::to_string(seconds).substr(0, 4) + " s; ";
         play(seconds);
     }

@@ -32,7 +32,7 @@ constexpr auto LONG_DELAY = std::chrono::hours(1);
 constexpr const char* GAME_DATA = "mobileData"; // part of the address of the game data
 
 /// Start values with which the server announces this revision of the game data.
-Value withRevision(int number)
+Value responseWithRevision(int number)
 {
     return Value::record({{"revisions", Value::record({{"dataRev", number}})}});
 }
@@ -260,7 +260,7 @@ TEST_F(StartTest, what_the_start_could_not_load_is_loaded_on_the_map)
 }
 
 /// Removes the merchant's entries, since he may come as soon as the map is open.
-std::string withoutMerchant(std::string sum)
+std::string withoutMerchantLines(std::string sum)
 {
     for (size_t line; (line = sum.find("merchant_level")) != sum.npos;)
         sum.erase(line, sum.find('\n', line) + 1 - line);
@@ -301,9 +301,9 @@ TEST_F(StartTest, devices_restore_the_records_that_a_server_has_lost)
         GameRun run(anew.address(), device);
         run.play(8);
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
-        EXPECT_EQ(withoutMerchant(deviceSummary()), had) << isMember;
+        EXPECT_EQ(withoutMerchantLines(deviceSummary()), had) << isMember;
         EXPECT_NEAR(anew.playerRecord(run.userId())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
-        EXPECT_EQ(withoutMerchant(summarize(anew.playerRecord(run.userId()))), had) << isMember;
+        EXPECT_EQ(withoutMerchantLines(summarize(anew.playerRecord(run.userId()))), had) << isMember;
     }
 }
 
@@ -349,13 +349,14 @@ TEST_F(StartTest, every_field_of_a_lost_record_is_restored)
 /// has the old record.
 TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
 {
-    constexpr int WON = 12;
+    constexpr int WON_LEVELS = 12;
     const auto win = [](int level) {
         UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 2});
     };
     const auto expectLevels = [this](const GameRun& run, int won) {
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), won);
-        EXPECT_EQ(withoutMerchant(summarize(server.playerRecord(run.userId()))), withoutMerchant(deviceSummary()));
+        EXPECT_EQ(withoutMerchantLines(summarize(server.playerRecord(run.userId()))),
+                  withoutMerchantLines(deviceSummary()));
         EXPECT_LT(UserModel::current().coins(), 1000);
     };
     for (const bool isMember : {false, true})
@@ -368,7 +369,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                 if (isMember)
                     CallsMap::current().loginUser();
                 run->play(4);
-                for (int level = 1; level <= WON; ++level)
+                for (int level = 1; level <= WON_LEVELS; ++level)
                     win(level);
                 UserModel::current().addCoins(1000);
                 run->play(2);
@@ -384,7 +385,8 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                 }
                 run->command("network " + network);
                 run->play(3);
-                for (int level = WON; level < 5 * WON && UserModel::current().maxCompletedLevel() > 0; ++level) {
+                for (int level = WON_LEVELS; level < 5 * WON_LEVELS && UserModel::current().maxCompletedLevel() > 0;
+                     ++level) {
                     win(level + 1); // the game does not know of the deletion yet
                     run->play(2);
                 }
@@ -399,7 +401,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                 GameRun other(server.address(), unusedDevice);
                 other.command("network off");
                 other.play(6);
-                win(WON + 1);
+                win(WON_LEVELS + 1);
                 other.play(1);
                 other.command("network " + network);
                 other.play(100);
@@ -526,7 +528,7 @@ TEST_F(StartTest, a_deleted_player_gets_only_what_was_paid_for)
             run->play(0.1);
         }
         server.deletePlayer(run->userId());
-        for (const GameServer::Call& call : server.calls())
+        for (const GameServer::Call& call : server.receivedCalls())
             EXPECT_NE(call.endpoint, "single/saveUserData") << "the server must not keep calls of a deleted player";
         GameRun::kill(run, device);
 
@@ -578,7 +580,7 @@ TEST_F(StartTest, the_start_stops_waiting_for_a_server_that_does_not_respond)
 TEST_F(StartTest, damaged_game_data_is_not_stored)
 {
     const FixedResponseServer files("half a file");
-    server.changeStartResponses(Value::record({{"assetsPath", files.address() + "/"}}));
+    server.changeGameStartResponses(Value::record({{"assetsPath", files.address() + "/"}}));
     GameRun run(server.address(), folder);
     run.play(6);
     EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data is used instead";
@@ -588,11 +590,11 @@ TEST_F(StartTest, damaged_game_data_is_not_stored)
 /// The server announces newer data while the first download is still running. The newer data never arrives.
 TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 {
-    server.changeStartResponses(withRevision(500));
+    server.changeGameStartResponses(responseWithRevision(500));
     GameRun run(server.address(), folder);
     Http::current().setDelay(LONG_DELAY, GAME_DATA);
     run.play(1);
-    server.changeStartResponses(withRevision(501));
+    server.changeGameStartResponses(responseWithRevision(501));
     LoadController::current().loadInitEndpoint();
     run.play(1);
     Http::current().setDelay(LONG_DELAY, "rev=501");
@@ -603,7 +605,7 @@ TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 
 TEST_F(StartTest, the_start_does_not_wait_long_for_new_game_data)
 {
-    server.changeStartResponses(withRevision(500));
+    server.changeGameStartResponses(responseWithRevision(500));
     GameRun run(server.address(), folder);
     Http::current().setDelay(LONG_DELAY, GAME_DATA);
     run.play(5);
@@ -624,7 +626,7 @@ TEST_F(StartTest, new_game_data_is_stored_if_the_server_has_some)
     } starts[] = {{500, 0, 500, 0},  {400, 0, 500, 0},  {600, 0, 600, 0},
                   {600, 77, 77, 77}, {600, 77, 77, 77}, {600, 0, 600, 0}};
     for (const auto& [revision, experiment, kept, keptExperiment] : starts) {
-        server.changeStartResponses(
+        server.changeGameStartResponses(
             Value::record({{"revisions", Value::record({{"dataRev", revision}, {"dataRevExperiment", experiment}})}}));
         GameRun run(server.address(), folder);
         run.play(6);
@@ -657,18 +659,18 @@ TEST_F(StartTest, stored_game_data_is_only_used_by_the_version_that_stored_it)
 
 TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
 {
-    constexpr int NEWEST = 2'000'000'000;
+    constexpr int NEWEST_REVISION = 2'000'000'000;
     GameRun run(server.address(), folder);
     run.play(6);
     Http::current().setDelay(LONG_DELAY, GAME_DATA);
-    server.changeStartResponses(withRevision(NEWEST));
+    server.changeGameStartResponses(responseWithRevision(NEWEST_REVISION));
     LoadController::current().loadInitEndpoint(true); // as after a sign-in
     run.play(1);
     UserModel::current().addCoins(70);
     run.play(1);
     Http::current().setDelay({});
     run.play(3);
-    EXPECT_EQ(StorageManager::current().gameDataRev(), NEWEST);
+    EXPECT_EQ(StorageManager::current().gameDataRev(), NEWEST_REVISION);
     EXPECT_EQ(UserModel::current().coins(), 570);
     EXPECT_EQ(server.playerRecord(run.userId())["userData"]["coins"].integer(), 570);
 }
@@ -702,7 +704,7 @@ TEST_F(StartTest, alerts_tell_of_new_versions_and_notices)
                  {"", "v15.1", notice, "Update"},
                  {"", "", notice, "OK"}};
     for (const auto& [minimum, recommended, notification, button] : cases) {
-        server.changeStartResponses(Value::record(
+        server.changeGameStartResponses(Value::record(
             {{"notification", notification},
              {"revisions", Value::record({{"minRequiredVersion", minimum}, {"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), folder);
@@ -722,7 +724,7 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
     } cases[] = {{"v17", {}, "closeButton"}, {"", notice, "OK"}};
     for (const auto& [recommended, notification, button] : cases) {
         const TestFolder device;
-        server.changeStartResponses(Value::record(
+        server.changeGameStartResponses(Value::record(
             {{"notification", notification}, {"revisions", Value::record({{"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), device);
         run.play(6);
@@ -740,25 +742,27 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
 /// The game data tells that the server is in maintenance, and the device stores this data.
 TEST_F(StartTest, the_game_can_be_started_after_maintenance)
 {
-    constexpr int MAINTENANCE = 500, NO_MAINTENANCE = 501;
+    constexpr int MAINTENANCE_REVISION = 500, NORMAL_REVISION = 501;
     const TestFolder files;
     const struct {
         int revision;
         const char* network;
         bool isTold;
-    } starts[] = {{MAINTENANCE, "on", true},      {MAINTENANCE, "off", false},       {MAINTENANCE, "on", true},
-                  {NO_MAINTENANCE, "off", false}, {NO_MAINTENANCE, "slow 3", false}, {NO_MAINTENANCE, "slow 5", false}};
+    } starts[] = {{MAINTENANCE_REVISION, "on", true}, {MAINTENANCE_REVISION, "off", false},
+                  {MAINTENANCE_REVISION, "on", true}, {NORMAL_REVISION, "off", false},
+                  {NORMAL_REVISION, "slow 3", false}, {NORMAL_REVISION, "slow 5", false}};
     for (const auto& [number, network, isTold] : starts) {
-        SCOPED_TRACE(std::string(number == MAINTENANCE ? "maintenance, " : "no maintenance, ") + network);
+        SCOPED_TRACE(std::string(number == MAINTENANCE_REVISION ? "maintenance, " : "no maintenance, ") + network);
         GameServer::Options options = SERVER_OPTIONS;
         options.databaseFile = files.path() + "/players";
-        options.tableChanges = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == MAINTENANCE}})},
-                                              {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
+        options.tableChanges =
+            Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == MAINTENANCE_REVISION}})},
+                           {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
         GameServer own(options);
-        own.changeStartResponses(withRevision(number));
+        own.changeGameStartResponses(responseWithRevision(number));
         TestFolder kept;
         kept.copy(folder);
-        GameRun run(own.address(), number == MAINTENANCE ? folder : kept);
+        GameRun run(own.address(), number == MAINTENANCE_REVISION ? folder : kept);
         run.command(std::string("network ") + network);
         bool wasTold = false;
         for (int second = 0; second < 30; ++second) {
@@ -863,7 +867,7 @@ TEST_F(StartTest, the_stage_fits_every_screen)
 /// A slow start uses the stored game data, and loads the new data afterwards.
 TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
 {
-    server.changeStartResponses(withRevision(500));
+    server.changeGameStartResponses(responseWithRevision(500));
     {
         GameRun run(server.address(), folder);
         run.play(6);
@@ -871,7 +875,7 @@ TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
     int newest = 500;
     for (const auto& [trouble, seconds] : {std::pair("network slow 5", 12.0), {"network off", 7.0}}) {
         SCOPED_TRACE(trouble);
-        server.changeStartResponses(withRevision(++newest));
+        server.changeGameStartResponses(responseWithRevision(++newest));
         GameRun run(server.address(), folder);
         run.command(trouble);
         run.play(seconds);

@@ -222,12 +222,12 @@ private:
 
     void start(int64_t time)
     {
-        static const Value CASH = *Json::read(R"({"SERVER_PRODUCTS": {"cashPanel": {"packages": [
+        static const Value CASH_PRODUCTS = *Json::read(R"({"SERVER_PRODUCTS": {"cashPanel": {"packages": [
             {"id": "2001", "platformId": "kelmara.2001", "price": "$0.99", "award": {"cash": 20, "helpers": [{"helper": "lamp", "amount": 2}]}}]}}})");
         end();
         GameServer::Options options = SERVER_OPTIONS;
         options.databaseFile = _server.path() + "/players.db";
-        options.tableChanges = CASH;
+        options.tableChanges = CASH_PRODUCTS;
         _gameServer = std::make_unique<GameServer>(options);
         _run = std::make_unique<GameRun>(_gameServer->address(), _device);
         if (time != 0)
@@ -285,10 +285,10 @@ struct StorePurchasesTest : testing::TestWithParam<std::tuple<Scenario, System>>
     }
     void playScenario(StoreSimulation& world)
     {
-        constexpr int FRAMES = 90;
+        constexpr int FRAMES_PER_STEP = 90;
         for (size_t i = 0; i < scenario.steps.size(); ++i) {
             world.perform(scenario.steps[i]);
-            for (int frame = 0; frame < FRAMES; ++frame) {
+            for (int frame = 0; frame < FRAMES_PER_STEP; ++frame) {
                 addSnapshot(world, world.takeSnapshot(i + 1));
                 world.play(1.0 / 60);
             }

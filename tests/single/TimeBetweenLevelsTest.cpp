@@ -33,10 +33,10 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase>
 
     void play(double seconds)
     {
-        constexpr double STEP = 0.05;
-        for (; seconds > 1e-6; seconds -= STEP) {
-            run->play(std::min(seconds, STEP));
-            now += std::min(seconds, STEP);
+        constexpr double STEP_SECONDS = 0.05;
+        for (; seconds > 1e-6; seconds -= STEP_SECONDS) {
+            run->play(std::min(seconds, STEP_SECONDS));
+            now += std::min(seconds, STEP_SECONDS);
             updateWaits();
         }
     }

@@ -72,7 +72,7 @@ struct TutorialsModelTest : GameTest {
         for (const Value& entry : contentTutorials().items())
             if (entry["id"] == id)
                 replaceTutorials(Value::list({entry}));
-        TutorialsModel::showTutorialFor({.tutorialId = id});
+        TutorialsModel::showTutorialForEvent({.tutorialId = id});
         run->play(0.5);
     }
     static std::string openTutorialId()
@@ -309,8 +309,8 @@ TEST_F(TutorialsModelTest, connected_tutorials_replace_each_other_within_a_frame
     run->play(4);
     replaceTutorials(Value::list(
         {Value::record({{"id", FIRST}}), Value::record({{"id", SECOND}, {"trigger", Value::list({"", FIRST})}})}));
-    TutorialsModel::showTutorialFor(
-        {.tutorialId = FIRST, .callBack = [] { TutorialsModel::showTutorialFor({.tutorialId = SECOND}); }});
+    TutorialsModel::showTutorialForEvent(
+        {.tutorialId = FIRST, .callBack = [] { TutorialsModel::showTutorialForEvent({.tutorialId = SECOND}); }});
     run->play(0.5);
     ASSERT_EQ(openTutorialId(), FIRST);
     closeAsRead();
@@ -428,8 +428,8 @@ TEST_F(TutorialsModelTest, no_notch_covers_the_text)
     replaceTutorials(R"([{"id": "any1", "trigger": ["a"], "panel": [10, 10], "bubble": [10, 300, 50, 50]}])");
     sendTrigger("a");
     ASSERT_TRUE(panel());
-    constexpr double NOTCH = 54;
-    EXPECT_GE(panel()->childByName("tutorialMessage")->y(), NOTCH);
+    constexpr double NOTCH_HEIGHT = 54;
+    EXPECT_GE(panel()->childByName("tutorialMessage")->y(), NOTCH_HEIGHT);
 }
 
 TEST_F(TutorialsModelTest, tutorials_about_throwing_a_bomb_only_follow_if_it_was_taken)
@@ -615,17 +615,17 @@ TEST_F(TutorialsModelTest, quick_players_see_the_same_tutorials)
 /// already know them.
 TEST_F(TutorialsModelTest, only_new_players_are_taught_about_plants_and_gems)
 {
-    constexpr int LATER = 35;
+    constexpr int LATER_LEVEL = 35;
     for (const bool isNew : {true, false}) {
         SCOPED_TRACE(isNew);
         GameTest::SetUp();
         win(isNew ? 3 : 40);
         if (!isNew)
             addItems(20, 2);
-        addItems(LATER, 1); // the level's goal for the next chest is to collect gems
+        addItems(LATER_LEVEL, 1); // the level's goal for the next chest is to collect gems
         TutorialsModel::current().loadCompletedTutorials(
             Value::record({{"level_helper_bomb", true}, {"level_passed_ready", true}}));
-        ASSERT_TRUE(player.openLevel(LATER));
+        ASSERT_TRUE(player.openLevel(LATER_LEVEL));
         EXPECT_EQ(player.playUntil([] { return openTutorialId() == "level22_1_collectGems"; }, 3), isNew);
         closeAsRead();
         run->play(1);
@@ -690,11 +690,11 @@ TEST_F(TutorialsModelTest, tutorials_about_the_first_house_and_its_key_open_at_t
             closeAsRead();
             run->play(0.5);
         }
-        TutorialsModel::showTutorialFor({.trigger = isKey ? "flewToGate" : "flewToPoi"});
+        TutorialsModel::showTutorialForEvent({.trigger = isKey ? "flewToGate" : "flewToPoi"});
         run->play(0.5);
         return openTutorialId();
     };
-    const LevelVO& house = *LevelsModel::current().getLevel(LevelsModel::FIRST_HOUSE);
+    const LevelVO& house = *LevelsModel::current().getLevel(LevelsModel::FIRST_POI);
     const auto leaveUnread = [] { Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.isDismissed = true}); };
     EXPECT_EQ(land(false), "poi1_meet");
     leaveUnread();

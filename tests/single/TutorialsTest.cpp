@@ -90,11 +90,11 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
     /// Points on the screen where a touch reaches the highlighted things, and points where the tutorial takes it.
     static std::pair<std::vector<Point>, std::vector<Point>> findTouchPoints(const TutorialPanel& tutorial)
     {
-        constexpr double GRID = 24;
+        constexpr double GRID_STEP = 24;
         const std::vector<BubbleVO> open = stepOf(tutorial).touchAreas();
         std::vector<Point> highlighted, outside;
-        for (double x = GRID / 2; x < AlignUtil::STAGE_WIDTH; x += GRID)
-            for (double y = GRID / 2; y < AlignUtil::STAGE_HEIGHT; y += GRID) {
+        for (double x = GRID_STEP / 2; x < AlignUtil::STAGE_WIDTH; x += GRID_STEP)
+            for (double y = GRID_STEP / 2; y < AlignUtil::STAGE_HEIGHT; y += GRID_STEP) {
                 const Point place{x, y};
                 const DisplayObject* hit = Context::stage().hitTest(place);
                 const auto bubble =
@@ -305,15 +305,15 @@ TEST_P(TutorialsTest, tutorials_after_mistakes_in_the_first_level)
 TEST_P(TutorialsTest, tutorials_at_the_first_house)
 {
     win(5);
-    openMapWithItemsFor(LevelsModel::FIRST_HOUSE);
+    openMapWithItemsFor(LevelsModel::FIRST_POI);
     playUntil([this] { return hasSeen("poi1_advance") && (hasSeen("poi1_start") || skipsTutorials()); }, 40);
 }
 
 TEST_P(TutorialsTest, tutorials_at_the_second_house)
 {
     win(10);
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
-    openMapWithItemsFor(LevelsModel::SECOND_HOUSE);
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = LevelsModel::FIRST_POI, .score = 500, .stars = 1});
+    openMapWithItemsFor(LevelsModel::SECOND_POI);
     playUntil([this] { return hasSeen("poi2_advance") && hasSeen("poi2_start"); }, 40);
 }
 
@@ -330,10 +330,10 @@ TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
     for (const bool isReady : {false, true}) {
         GameTest::SetUp();
         win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
-        for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
+        for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI})
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house, .score = 500, .stars = 1});
         if (isReady)
-            openMapWithItemsFor(LevelsModel::THIRD_HOUSE);
+            openMapWithItemsFor(LevelsModel::THIRD_POI);
         else
             openMap();
         playUntil(
@@ -354,7 +354,7 @@ TEST_P(TutorialsTest, tutorials_when_only_stars_are_missing)
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT);
     playUntil([this] { return hasSeen("pois_find_stars") && !MapPlayer::shownTutorial(); }, 20);
     LevelStartPanel::PLAY_AGAIN_ITEM = "s";
-    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     playUntil([this] { return hasSeen("level_again_start_s"); }, 5);
 }
 
@@ -439,7 +439,7 @@ TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
 
 TEST_P(TutorialsTest, tutorials_after_the_last_released_level)
 {
-    Progress::winLevelsUpTo(UserModel::releasedLevels());
+    Progress::winLevelsUpTo(UserModel::lastReleasedLevel());
     SetupMap::FIRST_RUN = false;
     openMap(UserModel::current().maxMap());
     playUntil([this] { return hasSeen("more_level_coming_soon") && hasSeen("end_game_loop"); }, 100);
@@ -447,7 +447,7 @@ TEST_P(TutorialsTest, tutorials_after_the_last_released_level)
 
 TEST_P(TutorialsTest, tutorials_after_the_last_released_level_if_a_house_is_not_won)
 {
-    const int released = UserModel::releasedLevels() - 30;
+    const int released = UserModel::lastReleasedLevel() - 30;
     Progress::releaseLevels(released);
     Progress::winLevelsUpTo(released - 1);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -498,7 +498,7 @@ TEST_P(TutorialsTest, tutorials_in_a_repeated_level)
     run->play(6);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
+    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
     playUntil([this] { return hasSeen("level_passed_start") && hasSeen("level_passed_ready"); }, 60);
     playUntil([this] { return hasSeen("level22_1_collectGems"); }, 20);
     EXPECT_TRUE(hasSeen("level_passed_task") || GetParam().first != Reaction::TAPS_HIGHLIGHT);
@@ -548,7 +548,7 @@ TEST_F(TutorialDisplayTest, a_tutorial_that_opens_right_after_a_pair_stays_open)
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(LEVEL_WITHOUT_TUTORIAL));
     ASSERT_TRUE(player.takePair());
-    ASSERT_TRUE(TutorialsModel::showTutorialFor({.tutorialId = TUTORIAL}));
+    ASSERT_TRUE(TutorialsModel::showTutorialForEvent({.tutorialId = TUTORIAL}));
     run->play(2);
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(TUTORIAL));
 }
@@ -638,14 +638,14 @@ struct MerchantArrivalTest : GameTest {
 /// After a restart, the merchant's first panel opens before the tutorial about the house.
 TEST_F(MerchantArrivalTest, only_the_tutorials_arrow_points_at_a_ready_house)
 {
-    constexpr int WON = 10;
-    for (int level = 1; level <= WON; ++level)
+    constexpr int WON_LEVELS = 10;
+    for (int level = 1; level <= WON_LEVELS; ++level)
         CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
-    CallsMap::current().saveUserData({.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
+    CallsMap::current().saveUserData({.levelNo = LevelsModel::FIRST_POI, .score = 500, .stars = 1});
     run->play(1);
     start();
     run->loadPanelAssets();
-    for (const RequiredItem& item : LevelsModel::current().getLevel(LevelsModel::SECOND_HOUSE)->requiredItems)
+    for (const RequiredItem& item : LevelsModel::current().getLevel(LevelsModel::SECOND_POI)->requiredItems)
         ItemsModel::current().addItem(item.name, item.amount + 3, "1");
     Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});

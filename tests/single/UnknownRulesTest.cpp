@@ -131,7 +131,7 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<NewPlayer> {
 
     void playLevel()
     {
-        constexpr int MAX_REFUSED = 3, MAX_STEPS = 1000;
+        constexpr int MAX_REFUSED_TAPS = 3, MAX_STEPS = 1000;
         idleSeconds = refusedTaps = 0;
         for (int steps = 0; GameRun::screenName() == ScreensMap::GAME_SCREEN; ++steps) {
             ASSERT_LT(steps, MAX_STEPS) << "level " << level << " never ends";
@@ -145,7 +145,7 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<NewPlayer> {
             if (MapPlayer::shownTutorial())
                 refusedTaps = taps;
             if (doesNotKnow(UnknownRule::FREE_SIDES, "bad_tiles_click1"))
-                ASSERT_LE(taps - refusedTaps, MAX_REFUSED) << "no tutorial explains why the taps fail";
+                ASSERT_LE(taps - refusedTaps, MAX_REFUSED_TAPS) << "no tutorial explains why the taps fail";
         }
     }
 };

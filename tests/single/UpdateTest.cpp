@@ -71,7 +71,7 @@ std::string describeProgress()
     return text.str();
 }
 
-std::string read(const fs::path& file)
+std::string readFile(const fs::path& file)
 {
     std::ifstream stream(file, std::ios::binary);
     return {std::istreambuf_iterator<char>(stream), {}};
@@ -229,7 +229,7 @@ TEST_F(UpdateTest, everything_that_earlier_versions_have_stored_is_loaded)
         fs::copy(left.path() / DATABASE_FILE, serverFolder.path(), fs::copy_options::overwrite_existing);
         startServer();
         start(false);
-        EXPECT_EQ(describeProgress(), read(left.path() / DESCRIPTION_FILE));
+        EXPECT_EQ(describeProgress(), readFile(left.path() / DESCRIPTION_FILE));
         expectAllArrivesOnce();
     }
 }

@@ -46,8 +46,8 @@ struct VictoryCase {
 
 /// Panels that only celebrate the victory. They don't come again after a restart, and the player gets the rewards
 /// without them.
-const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",
-                         "poiEndPanel", "unlockPanel",    "level2_4_prize"};
+const Names CELEBRATION_PANELS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",
+                               "poiEndPanel", "unlockPanel",    "level2_4_prize"};
 
 struct VictoryPanelsTest : testing::TestWithParam<VictoryCase> {
     /// The files of the device and the server at one moment, and the panels that the player had seen by then.
@@ -87,7 +87,7 @@ struct VictoryPanelsTest : testing::TestWithParam<VictoryCase> {
             Context::dispatcher().addListener<PanelEvent>(
                 type, run->game, [this, names = names](const PanelEvent& event) {
                     const std::string name = panelName(*event.panel);
-                    (CELEBRATIONS.contains(name) ? celebrations : *names).insert(name);
+                    (CELEBRATION_PANELS.contains(name) ? celebrations : *names).insert(name);
                 });
         run->play(5);
     }
@@ -121,10 +121,11 @@ struct VictoryPanelsTest : testing::TestWithParam<VictoryCase> {
     /// Plays until nothing more opens on the map: reads each tutorial and presses each panel's main button.
     void playUntilIdle(const std::function<void(double seconds)>& onMoment = {})
     {
-        constexpr double STEP = 0.5, IDLE_SECONDS = 3, MAX_PANEL_SECONDS = 8, READING_SECONDS = 5, MAX_SECONDS = 200;
+        constexpr double STEP_SECONDS = 0.5, IDLE_SECONDS = 3, MAX_PANEL_SECONDS = 8, READING_SECONDS = 5,
+                         MAX_SECONDS = 200;
         double idle = 0, panelSeconds = 0;
-        for (double time = 0; time < MAX_SECONDS && idle < IDLE_SECONDS; time += STEP) {
-            run->play(STEP);
+        for (double time = 0; time < MAX_SECONDS && idle < IDLE_SECONDS; time += STEP_SECONDS) {
+            run->play(STEP_SECONDS);
             if (onMoment)
                 onMoment(time);
             const bool isOpen = PopUpManager::current().panelsNo() > 0;
@@ -133,8 +134,8 @@ struct VictoryPanelsTest : testing::TestWithParam<VictoryCase> {
                 hint && !isOpen && hint->initObj.as<TutorialInit>().step.type == TutorialVO::Type::FORCED_CLICK;
             const bool isBusy = isOpen || (hint && !leadsToLevel) || GameRun::screenName() != ScreensMap::MAP_SCREEN ||
                                 ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
-            idle = isBusy ? 0 : idle + STEP;
-            panelSeconds = isOpen ? panelSeconds + STEP : 0;
+            idle = isBusy ? 0 : idle + STEP_SECONDS;
+            panelSeconds = isOpen ? panelSeconds + STEP_SECONDS : 0;
             if (leadsToLevel)
                 continue;
             if (hint) {
@@ -210,11 +211,11 @@ TEST_P(VictoryPanelsTest, unseen_panels_open_at_the_next_start)
 /// loads the player's record again.
 TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
 {
-    constexpr double INTERVAL = 7, STEP = 0.5;
+    constexpr double ABSENCE_INTERVAL = 7, STEP = 0.5;
     prepare();
     const Snapshot before = takeSnapshot(0);
     Names seen;
-    for (double firstAbsence = -1; firstAbsence < INTERVAL && !HasFailure();
+    for (double firstAbsence = -1; firstAbsence < ABSENCE_INTERVAL && !HasFailure();
          firstAbsence += firstAbsence < 0 ? 1 : STEP) {
         SCOPED_TRACE(firstAbsence);
         restoreSnapshot(before);
@@ -222,7 +223,7 @@ TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
             goToMap();
         ASSERT_NO_FATAL_FAILURE(takeAllTiles());
         playUntilIdle([&](double seconds) {
-            if (firstAbsence >= 0 && std::fmod(seconds - firstAbsence, INTERVAL) == 0)
+            if (firstAbsence >= 0 && std::fmod(seconds - firstAbsence, ABSENCE_INTERVAL) == 0)
                 run->suspend(40);
         });
         opened.merge(celebrations);
@@ -235,14 +236,14 @@ TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
     }
 }
 
-void win(int levels)
+void winLevels(int levels)
 {
     for (int level = 1; level <= levels; ++level)
         CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
 }
 
 /// Wins levels and reports them to the merchant's model, as the end of a level does.
-void winForMerchant(int first, int last)
+void winLevelsWithMerchant(int first, int last)
 {
     for (int level = first; level <= last; ++level) {
         MapMerchantModel::current().startGame(level);
@@ -255,7 +256,7 @@ void winForMerchant(int first, int last)
 /// Wins the houses and adds their gate keys.
 void winFirstTwoHouses()
 {
-    for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE}) {
+    for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI}) {
         CallsMap::current().saveUserData({.levelNo = house, .score = 5000, .stars = 1});
         ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(LevelsModel::current().getPoiLevel(house)));
     }
@@ -265,7 +266,7 @@ void winFirstTwoHouses()
 void winFirstWorld()
 {
     const LevelsModel& levels = LevelsModel::current();
-    win(levels.getMaxLevelForMap(1) + 1);
+    winLevels(levels.getMaxLevelForMap(1) + 1);
     for (const LevelVO* house : levels.pois())
         if (house->map == 1 && house->order == 1) {
             CallsMap::current().saveUserData({.levelNo = house->number, .score = 5000, .stars = 1});
@@ -288,25 +289,34 @@ void fillTreasureButOne()
 }
 
 const VictoryCase VICTORY_CASES[] = {
-    {"a_house", [] { win(12); }, LevelsModel::FIRST_HOUSE, {}},
-    {"the_last_house_before_a_gate", [] { win(20), winFirstTwoHouses(); }, LevelsModel::THIRD_HOUSE, {"storyPanel"}},
-    {"a_parcel", [] { win(12); }, 15, {"mapMerchantRewardPanel"}, "merchant", false, [] { winForMerchant(13, 14); }},
+    {"a_house", [] { winLevels(12); }, LevelsModel::FIRST_POI, {}},
+    {"the_last_house_before_a_gate",
+     [] { winLevels(20), winFirstTwoHouses(); },
+     LevelsModel::THIRD_POI,
+     {"storyPanel"}},
+    {"a_parcel",
+     [] { winLevels(12); },
+     15,
+     {"mapMerchantRewardPanel"},
+     "merchant",
+     false,
+     [] { winLevelsWithMerchant(13, 14); }},
     {"the_last_parcel",
-     [] { win(12); },
+     [] { winLevels(12); },
      21,
      {"mapMerchantRewardPanel", "mapMerchantWin"},
      "merchant",
      false,
-     [] { winForMerchant(13, 20); }},
-    {"a_level", [] { win(30); }, 31, {}},
-    {"a_level_followed_by_the_rating_question", [] { win(29); }, 30, {"ratePanel"}},
+     [] { winLevelsWithMerchant(13, 20); }},
+    {"a_level", [] { winLevels(30); }, 31, {}},
+    {"a_level_followed_by_the_rating_question", [] { winLevels(29); }, 30, {"ratePanel"}},
     {"the_first_level",
      [] { UserModel::current().setLocale("en"); },
      1,
      {"level2_1_advance", "level2_2_advance"},
      "",
      true},
-    {"the_second_level", [] { win(1); }, 2, {"poi1_meet"}, "", true},
+    {"the_second_level", [] { winLevels(1); }, 2, {"poi1_meet"}, "", true},
     {"a_level_of_an_earlier_world",
      winFirstWorld,
      EARLIER_LEVEL,
@@ -328,7 +338,7 @@ TEST(EventIntroductionTest, an_event_is_introduced_once_even_if_the_game_was_kil
     };
     const auto event = [] { return LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front(); };
     start();
-    win(12);
+    winLevels(12);
     run->play(1);
     run.reset();
     start();

@@ -182,30 +182,31 @@ TEST_F(WorldsTest, nothing_covers_the_next_step_after_a_victory)
 /// There is a friend at every level.
 TEST_F(WorldsTest, no_friends_picture_covers_the_number_of_a_level)
 {
-    constexpr Rect FACE{14, 8, 64, 70}, NUMBER{-30, -18, 60, 36};
-    constexpr Point TIP{46, 96};
+    constexpr Rect FACE_AREA{14, 8, 64, 70}, NUMBER_AREA{-30, -18, 60, 36};
+    constexpr Point TIP_POSITION{46, 96};
     constexpr double MAX_COVERED = 0.25, BUTTON_RADIUS = 50; // radius of a level's button with its stars
     GameRun::command("login known");
     UserModel::current().setToken("friend");
-    Context::config().set("MOBILE_MAX_FRIENDS_SHOW", UserModel::releasedLevels());
+    Context::config().set("MOBILE_MAX_FRIENDS_SHOW", UserModel::lastReleasedLevel());
     const Value friends = Value::list();
-    for (int level = 1; level <= UserModel::releasedLevels(); ++level)
+    for (int level = 1; level <= UserModel::lastReleasedLevel(); ++level)
         friends.add(Value::record({{"userId", "f" + std::to_string(level)},
                                    {"username", "friend"},
                                    {"levelNums", Value::list({level})},
                                    {"highScores", Value::list({1000})}}));
     FriendsModel::current().loadGameFriends(friends);
-    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+    for (int world = 1; world <= WorldPlan::WORLD_COUNT; ++world) {
         Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(world));
         ASSERT_NO_FATAL_FAILURE(openMap(world));
         const auto& levels = MapScreen::shownMap()->levels();
         for (const auto& [number, level] : levels) {
             const DisplayObject* pin = GameRun::find(*level, "friend");
             ASSERT_TRUE(pin) << number;
-            const Rect face = (level->matrix() * pin->matrix()).boundsOf(FACE);
-            const Point tip = level->matrix() * (pin->matrix() * TIP);
+            const Rect face = (level->matrix() * pin->matrix()).boundsOf(FACE_AREA);
+            const Point tip = level->matrix() * (pin->matrix() * TIP_POSITION);
             for (const auto& [other, near] : levels) {
-                EXPECT_LT(intersect(face, near->matrix().boundsOf(NUMBER)).area() / NUMBER.area(), MAX_COVERED)
+                EXPECT_LT(intersect(face, near->matrix().boundsOf(NUMBER_AREA)).area() / NUMBER_AREA.area(),
+                          MAX_COVERED)
                     << number << "'s friend covers " << other;
                 EXPECT_TRUE(near == level || (tip - near->position()).length() > BUTTON_RADIUS)
                     << number << "'s friend points at " << other;
@@ -237,7 +238,7 @@ TEST_F(WorldsTest, a_level_and_a_house_of_each_world_can_be_won)
 /// The story's page has a picture of its own, and the map of the new world opens behind it.
 TEST_F(WorldsTest, each_new_world_begins_with_its_story_once)
 {
-    for (int world = 2; world <= WorldPlan::COUNT; ++world) {
+    for (int world = 2; world <= WorldPlan::WORLD_COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
         Progress::winLevelsUpTo(WorldPlan::levelsBefore(world) + 1);
         ASSERT_NO_FATAL_FAILURE(openMap(world - 1));
@@ -261,7 +262,7 @@ TEST_F(WorldsTest, each_new_world_begins_with_its_story_once)
 
 TEST_F(WorldsTest, arrows_on_the_map_lead_to_the_worlds_before_and_after)
 {
-    for (int world = 2; world <= WorldPlan::COUNT; ++world) {
+    for (int world = 2; world <= WorldPlan::WORLD_COUNT; ++world) {
         Progress::winLevelsUpTo(WorldPlan::levelsBefore(world) + 1);
         ASSERT_TRUE(ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1)));
         ASSERT_NO_FATAL_FAILURE(openMap(world));
@@ -285,9 +286,9 @@ TEST_F(WorldsTest, arrows_on_the_map_lead_to_the_worlds_before_and_after)
 /// The page after a world's last gate is followed by the last page, a postcard, without a tap.
 TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
 {
-    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+    for (int world = 1; world <= WorldPlan::WORLD_COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
-        const int postcard = WorldPlan::of(world).lastPage;
+        const int postcard = WorldPlan::getWorld(world).lastStoryPage;
         LevelsModel::SELECTED_MAP = world;
         ASSERT_TRUE(ProfileModel::current().setStory(postcard - 1));
         bool isRead = false;
@@ -316,8 +317,8 @@ TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
     run->play(2);
     const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
     ASSERT_TRUE(story);
-    constexpr Point SCREENS[] = {{540, 960}, {1024, 768}, {768, 1024}, {960, 540}, {540, 960}};
-    for (const Point& screen : SCREENS) {
+    constexpr Point SCREEN_SIZES[] = {{540, 960}, {1024, 768}, {768, 1024}, {960, 540}, {540, 960}};
+    for (const Point& screen : SCREEN_SIZES) {
         Window::current().resize(static_cast<int>(screen.x), static_cast<int>(screen.y));
         run->play(1);
         const Rect stage = AlignUtil::stageRect();
@@ -336,9 +337,9 @@ TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
 {
     constexpr double WORDS_PER_SECOND = 3; // reading speed
     SetupMap::FIRST_RUN = false;
-    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+    for (int world = 1; world <= WorldPlan::WORLD_COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
-        const int postcard = WorldPlan::of(world).lastPage;
+        const int postcard = WorldPlan::getWorld(world).lastStoryPage;
         LevelsModel::SELECTED_MAP = world;
         ASSERT_TRUE(ProfileModel::current().setStory(postcard - 1));
         Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [] {}}});
@@ -366,9 +367,10 @@ TEST_F(WorldsTest, double_taps_skip_no_page_of_the_story)
 {
     SetupMap::FIRST_RUN = false;
     LevelPlayer::TAPS_PER_TARGET = 2;
-    const WorldPlan::World world = WorldPlan::of(2);
+    const WorldPlan::World world = WorldPlan::getWorld(2);
     LevelsModel::SELECTED_MAP = 2;
-    for (const int page : {world.lastPage - 2, world.lastPage - 1}) { // the second of these is followed by another page
+    for (const int page :
+         {world.lastStoryPage - 2, world.lastStoryPage - 1}) { // the second of these is followed by another page
         SCOPED_TRACE(page);
         ASSERT_TRUE(ProfileModel::current().setStory(page));
         Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [] {}}});

@@ -51,10 +51,10 @@ int LevelChecker::percentWon(Game game) const
     size_t wins = 0;
     for (int i = 0; i < _gamesPerTask; ++i)
         wins += game();
-    return percentOf(wins);
+    return percentOfGames(wins);
 }
 
-int LevelChecker::percentOf(size_t games) const
+int LevelChecker::percentOfGames(size_t games) const
 {
     return (100 * static_cast<int>(games) + _gamesPerTask / 2) / _gamesPerTask;
 }
@@ -123,9 +123,9 @@ void LevelChecker::measureGoldRates(Rates& rates)
         earlyIfCareful += taken && isEarly(*taken);
     }
     std::ranges::sort(matches);
-    rates.goldPercent = percentOf(matches.size());
-    rates.goldFreeAtStart = percentOf(bare);
-    rates.goldFoundEarly = percentOf(std::max(early, earlyIfCareful));
+    rates.goldPercent = percentOfGames(matches.size());
+    rates.goldFreeAtStartPercent = percentOfGames(bare);
+    rates.goldFoundEarlyPercent = percentOfGames(std::max(early, earlyIfCareful));
     rates.pairsUntilGold = matches.empty() ? 0 : matches[matches.size() / 2];
 }
 
@@ -142,12 +142,12 @@ void LevelChecker::checkGold(const Rates& rates)
     if (!marked.empty() && std::ranges::all_of(marked, isFree))
         return;
     const std::string mend = "; mark tiles further in, or let tools/content/levels/maker/mark.mjs do it";
-    if (rates.goldFreeAtStart > MAX_FREE_AT_START + maxSamplingError(MAX_FREE_AT_START))
-        addFault("the golden pair lies free at the start of " + std::to_string(rates.goldFreeAtStart) +
+    if (rates.goldFreeAtStartPercent > MAX_FREE_AT_START + maxSamplingError(MAX_FREE_AT_START))
+        addFault("the golden pair lies free at the start of " + std::to_string(rates.goldFreeAtStartPercent) +
                  " of 100 games" + mend);
-    else if (rates.goldFoundEarly > MAX_FOUND_EARLY + maxSamplingError(MAX_FOUND_EARLY))
+    else if (rates.goldFoundEarlyPercent > MAX_FOUND_EARLY + maxSamplingError(MAX_FOUND_EARLY))
         addFault("the golden pair is found before a quarter of the tiles is gone in " +
-                 std::to_string(rates.goldFoundEarly) + " of 100 games" + mend);
+                 std::to_string(rates.goldFoundEarlyPercent) + " of 100 games" + mend);
     if (rates.goldPercent < MIN_FOUND - maxSamplingError(MIN_FOUND))
         addFault("the golden pair is found in only " + std::to_string(rates.goldPercent) +
                  " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
@@ -156,9 +156,9 @@ void LevelChecker::checkGold(const Rates& rates)
 /// Returns how far a rate may be from its real value by chance, in percent, after `_gamesPerTask` games of each task.
 int LevelChecker::maxSamplingError(int rate, int tasks) const
 {
-    constexpr double DEVIATIONS = 3;
+    constexpr double STANDARD_DEVIATIONS = 3;
     return static_cast<int>(
-        std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _gamesPerTask))));
+        std::ceil(STANDARD_DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _gamesPerTask))));
 }
 
 void LevelChecker::checkStart()

@@ -22,7 +22,7 @@ public:
         int goldPercent, gemsPercent;
         // how often both golden tiles are free at the start; how often they are found before a quarter of the tiles is
         // gone
-        int goldFreeAtStart, goldFoundEarly;
+        int goldFreeAtStartPercent, goldFoundEarlyPercent;
         int pairsUntilGold; // the number of pairs that are usually taken until the golden pair is found
     };
     Rates measure();
@@ -49,7 +49,7 @@ private:
     void checkGold(const Rates& rates);
     std::vector<FixedTiles> markedPairs() const;
     int maxSamplingError(int rate, int tasks = 1) const;
-    int percentOf(size_t games) const;
+    int percentOfGames(size_t games) const;
     bool canBeFreeTogether(const std::vector<TilePlace>& places) const;
     std::unique_ptr<PlainBoard> deal(const LevelVO::Symbols& symbols, const char* task) const;
     template <class Game>

@@ -13,7 +13,7 @@
 
 LevelsCommand::LevelsCommand(std::span<char*> arguments)
 {
-    content = (std::filesystem::absolute(arguments[0]).parent_path().parent_path() / "content").string();
+    contentFolder = (std::filesystem::absolute(arguments[0]).parent_path().parent_path() / "content").string();
     for (size_t i = 1; i < arguments.size(); ++i) {
         const std::string word = arguments[i];
         if (word == "--games" && i + 1 < arguments.size())
@@ -36,7 +36,7 @@ LevelsCommand::LevelsCommand(std::span<char*> arguments)
         } else {
             const size_t dash = word.find('-');
             const int from = std::atoi(word.c_str());
-            ranges.emplace_back(from, dash == std::string::npos ? from : std::atoi(word.c_str() + dash + 1));
+            levelRanges.emplace_back(from, dash == std::string::npos ? from : std::atoi(word.c_str() + dash + 1));
         }
     }
 }
@@ -45,14 +45,14 @@ bool LevelsCommand::isSelected(const LevelVO& level) const
 {
     if (level.map > 1 && level.number % everyNthLevel != 0)
         return false;
-    return ranges.empty() || std::ranges::any_of(ranges, [&level](const auto& range) {
+    return levelRanges.empty() || std::ranges::any_of(levelRanges, [&level](const auto& range) {
                return range.first <= level.number && level.number <= range.second;
            });
 }
 
 Value LevelsCommand::readGameData() const
 {
-    std::ifstream file(content + "/assets/mobileData.json");
+    std::ifstream file(contentFolder + "/assets/mobileData.json");
     return Json::read(std::string(std::istreambuf_iterator(file), {})).value_or(Value());
 }
 

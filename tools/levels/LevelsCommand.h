@@ -10,7 +10,7 @@
 
 /// The command line of `levels` and `levels_in_game`: which levels, and what to do with them.
 struct LevelsCommand {
-    std::vector<std::pair<int, int>> ranges; // ranges of level numbers, both ends included
+    std::vector<std::pair<int, int>> levelRanges; // ranges of level numbers, both ends included
     int gamesPerLevel = 200;
     int dealsToCheck = 0;
     int everyNthLevel = 1;
@@ -18,7 +18,7 @@ struct LevelsCommand {
     std::string pictureFile;
     bool isLampOn = false;
     bool playsAttempts = false; // plays whole attempts in the real game instead of the board alone
-    std::string content;        // the folder of the built content
+    std::string contentFolder;  // the folder of the built content
 
     /// Ends the program if an argument is not valid.
     explicit LevelsCommand(std::span<char*> arguments);

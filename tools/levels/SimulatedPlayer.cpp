@@ -104,7 +104,7 @@ std::optional<BoardUtils::Pair> SimulatedPlayer::findNextPair(TileGrid& grid) co
     };
     if (const auto others = std::ranges::partition(pairs, leadsToGold); others.begin() != pairs.begin())
         pairs.erase(others.begin(), pairs.end());
-    pairs.resize(std::min(pairs.size(), noticedPairs));
+    pairs.resize(std::min(pairs.size(), maxNoticedPairs));
     return chooseBestPair(pairs, grid);
 }
 

@@ -10,7 +10,7 @@
 struct SimulatedPlayer {
     const char* name;
     // number of pairs that the player finds before choosing the best of them; a golden pair is always found
-    size_t noticedPairs;
+    size_t maxNoticedPairs;
     bool looksAhead; // considers which pairs will be free after this one
 
     /// Returns how many pairs were taken until the task was done, or none if no pair was left before.

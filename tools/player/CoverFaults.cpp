@@ -29,7 +29,7 @@ Rect visibleBounds(const DisplayObject& view)
     const Matrix toStage = view.matrixTo(nullptr);
     if (const auto* text = dynamic_cast<const TextField*>(&view))
         return toStage.boundsOf(PanelFaults::letterBounds(*text));
-    const Rect room = view.measure(toStage);
+    const Rect room = view.transformedBounds(toStage);
     return {room.x + SHADOW_WIDTH, room.y + SHADOW_WIDTH, room.width - 2 * SHADOW_WIDTH,
             room.height - 2 * SHADOW_WIDTH};
 }
@@ -79,7 +79,7 @@ bool overlaps(const DisplayObject& view, const Rect& room)
         return false;
     if (const auto* group = dynamic_cast<const Container*>(&view))
         return std::ranges::any_of(group->children(), [&](const auto& child) { return overlaps(*child, room); });
-    return !intersect(view.measure(view.matrixTo(nullptr)), room).isEmpty();
+    return !intersect(view.transformedBounds(view.matrixTo(nullptr)), room).isEmpty();
 }
 
 bool hasButton(const DisplayObject& view)
@@ -91,7 +91,7 @@ bool hasButton(const DisplayObject& view)
 
 /// Returns the views above a text or button that overlap it. Its next siblings, such as a badge, belong to it and are
 /// skipped unless they are buttons.
-Views findCovers(const Element& thing)
+Views findCoveringViews(const Element& thing)
 {
     Views covers;
     for (const DisplayObject* at = thing.view.get(); at->parent(); at = at->parent()) {
@@ -185,7 +185,7 @@ std::vector<std::string> CoverFaults::findIn(DisplayObject& view)
     for (const Element& thing : findStillElements(view)) {
         if (unite(screen, thing.bounds) != screen)
             faults.push_back("beyond the edge: " + nameOf(*thing.view));
-        const Views covers = findCovers(thing);
+        const Views covers = findCoveringViews(thing);
         const int hidden = covers.empty() ? 0 : coveredPercent(thing, covers);
         if (hidden == 0)
             continue;

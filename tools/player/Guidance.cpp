@@ -25,7 +25,7 @@ namespace {
 
 Point centerOf(const DisplayObject& view)
 {
-    return view.measure(view.matrixTo(nullptr)).center();
+    return view.transformedBounds(view.matrixTo(nullptr)).center();
 }
 
 Guidance fromTutorial(const TutorialPanel& hint)

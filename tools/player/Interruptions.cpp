@@ -3,21 +3,21 @@
 #include "app/Application.h"
 
 Interruptions::Interruptions(std::function<void(double)> play, unsigned seed, double between)
-    : _play(std::move(play)), _random(seed), _interval(1 / between), _secondsLeft(_interval(_random))
+    : _play(std::move(play)), _random(seed), _interval(1 / between), _secondsToInterruption(_interval(_random))
 {
 }
 
 void Interruptions::play(double seconds)
 {
-    while (_secondsLeft < seconds) {
-        _play(_secondsLeft);
-        seconds -= _secondsLeft;
+    while (_secondsToInterruption < seconds) {
+        _play(_secondsToInterruption);
+        seconds -= _secondsToInterruption;
         interrupt();
-        _secondsLeft = _interval(_random);
-        _log += "after " + std::to_string(_secondsLeft) + " s ";
+        _secondsToInterruption = _interval(_random);
+        _log += "after " + std::to_string(_secondsToInterruption) + " s ";
     }
     _play(seconds);
-    _secondsLeft -= seconds;
+    _secondsToInterruption -= seconds;
 }
 
 void Interruptions::interrupt()

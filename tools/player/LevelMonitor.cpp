@@ -86,7 +86,7 @@ void LevelMonitor::check(double seconds)
         !Application::current().isActive())
         return;
     checkTime(seconds);
-    checkActions(seconds);
+    checkNotStuck(seconds);
     checkCoins(seconds);
     checkAlerts();
 }
@@ -136,7 +136,7 @@ void LevelMonitor::checkTime(double seconds)
 
 // ---- possible actions
 
-void LevelMonitor::checkActions(double seconds)
+void LevelMonitor::checkNotStuck(double seconds)
 {
     constexpr double MAX_ANIMATION_SECONDS = 20, MAX_ENDING_SECONDS = 60;
     const bool isFree = isBoardTouchable();
@@ -146,7 +146,7 @@ void LevelMonitor::checkActions(double seconds)
                : std::ranges::any_of(buttons, [](const Button* button) { return continuesLevel(*button); }) &&
                      PopUpManager::current().isAnyPanelVisible();
     _stuckSeconds = canGoOn || TutorialsModel::isTutorialDisplayed() ? 0 : _stuckSeconds + seconds;
-    if (_stuckSeconds > (EndingSystem::isEnding() ? MAX_ENDING_SECONDS : MAX_ANIMATION_SECONDS))
+    if (_stuckSeconds > (EndingSystem::isLevelEnding() ? MAX_ENDING_SECONDS : MAX_ANIMATION_SECONDS))
         reportFault("the player can't do anything");
 }
 
@@ -163,7 +163,7 @@ void LevelMonitor::checkCoins(double seconds)
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
     if (before > coins &&
         before - coins !=
-            std::min(before, std::exchange(_pendingLivesPrice, 0))) // the player may have fewer coins by now
+            std::min(before, std::exchange(_expectedLivesPrice, 0))) // the player may have fewer coins by now
         reportFault(std::to_string(before - coins) + " coins were spent without a result");
     if (!_boughtBooster.empty() && !GamePause::isOn() && (_secondsSincePurchase += seconds) > MAX_BOOSTER_DELAY)
         reportFault(_boughtBooster + " was bought but did not work");
@@ -173,7 +173,7 @@ void LevelMonitor::checkCoins(double seconds)
 void LevelMonitor::onBuyLives(const ProductEvent& event)
 {
     const ProductVO* lives = ProductsModel::current().getProductById(event.productId);
-    _pendingLivesPrice = lives ? static_cast<int>(lives->price) : 0;
+    _expectedLivesPrice = lives ? static_cast<int>(lives->price) : 0;
 }
 
 /// The booster has been paid before this event. A bomb is excluded, because it waits until the player throws it.
@@ -200,7 +200,7 @@ void LevelMonitor::onEnd(const GameEvent::End& event)
         return; // the player has left a level that was already won, which counts as a victory now
     if (++_attemptEndCount > 1)
         reportFault("an attempt ends twice");
-    if (!hasReason(event.endType))
+    if (!isEndingJustified(event.endType))
         reportFault(event.endType + " without a reason");
     if (event.endType == GameModel::END_SUCCESS && event.stars == 0)
         reportFault("a victory without a star");
@@ -208,7 +208,7 @@ void LevelMonitor::onEnd(const GameEvent::End& event)
         reportFault(_boughtBooster + " was bought for a level that is over");
 }
 
-bool LevelMonitor::hasReason(const std::string& ending) const
+bool LevelMonitor::isEndingJustified(const std::string& ending) const
 {
     const GameModel& game = GameModel::current();
     if (ending == GameModel::END_EXIT)

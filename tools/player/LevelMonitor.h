@@ -37,13 +37,13 @@ private:
     int _timeLeftWhenCovered = 0;           // the level's remaining time when the board was covered
     double _stuckSeconds = 0;               // seconds for which the player could do nothing
     int _coins = 0;
-    int _pendingLivesPrice = 0; // coins that will be spent when the server has answered an order of lives
-    std::string _boughtBooster; // the booster that was bought and has not worked yet, or ""
+    int _expectedLivesPrice = 0; // coins that will be spent when the server has answered an order of lives
+    std::string _boughtBooster;  // the booster that was bought and has not worked yet, or ""
     double _secondsSincePurchase = 0;
 
     void reportFault(const std::string& fault);
     void checkTime(double seconds);
-    void checkActions(double seconds);
+    void checkNotStuck(double seconds);
     void checkCoins(double seconds);
     void checkAlerts();
 
@@ -53,5 +53,5 @@ private:
     void onActivateHelper(const HelperEvent& event);
     void onHelperUsed(const HelperEvent& event);
     bool wasAlertOpen(std::string_view alert) const { return _openAlerts.contains(alert); }
-    bool hasReason(const std::string& ending) const;
+    bool isEndingJustified(const std::string& ending) const;
 };

@@ -91,14 +91,15 @@ IMapControl* LevelPlayer::findOnMap(int level)
 
 bool LevelPlayer::tapOnMap(IMapControl& place)
 {
-    constexpr int GRID = 6;
+    constexpr int POINTS_PER_SIDE = 6;
     Stage& stage = Context::stage();
     const auto light = place.asTutorialBubble();
     const Rect seen = light.empty() ? place.bounds(stage) : light.front().bounds;
-    for (int i = 0; i < GRID * GRID; ++i) {
-        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // starts in the center
-        const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
-                          seen.y + seen.height * (at / GRID + 0.5) / GRID};
+    for (int i = 0; i < POINTS_PER_SIDE * POINTS_PER_SIDE; ++i) {
+        const int at = (i + POINTS_PER_SIDE * POINTS_PER_SIDE / 2 + POINTS_PER_SIDE / 2) %
+                       (POINTS_PER_SIDE * POINTS_PER_SIDE); // starts in the center
+        const Point point{seen.x + seen.width * (at % POINTS_PER_SIDE + 0.5) / POINTS_PER_SIDE,
+                          seen.y + seen.height * (at / POINTS_PER_SIDE + 0.5) / POINTS_PER_SIDE};
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
         // the map is darkened around highlighted levels until the player taps anywhere
         const bool isDark = hit && hasParent<MapLevelsHighlighting>(*hit);
@@ -147,7 +148,7 @@ void LevelPlayer::play(double seconds)
 
 double LevelPlayer::secondsUntilTappable(Point place)
 {
-    return std::max(0.0, Button::pressableFrom(*Context::stage().hitTest(place)) - Clock::current().seconds());
+    return std::max(0.0, Button::pressableFromTime(*Context::stage().hitTest(place)) - Clock::current().seconds());
 }
 
 void LevelPlayer::tap(Point place)
@@ -202,7 +203,7 @@ void LevelPlayer::tapTiles(std::span<ITile* const> tiles)
 
 void LevelPlayer::tap(const DisplayObject& view)
 {
-    tap(view.measure(view.matrixTo(nullptr)).center());
+    tap(view.transformedBounds(view.matrixTo(nullptr)).center());
 }
 
 bool LevelPlayer::takePair()

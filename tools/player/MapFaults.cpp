@@ -71,7 +71,7 @@ struct TouchFace {
     }
 };
 
-TouchFace touchFaceOf(IMapControl& place)
+TouchFace findTouchFace(IMapControl& place)
 {
     constexpr double LEVEL_TOUCH_SCALE = 1.5;
     for (const Ref<DisplayObject>& child : place.children())
@@ -128,9 +128,9 @@ void collectSigns(const DisplayObject& view, const Container& space, bool isAhea
 
 bool isInside(const Rect& part, const Rect& whole)
 {
-    constexpr double ROUNDING = 3;
-    return part.x > whole.x - ROUNDING && part.y > whole.y - ROUNDING && part.right() < whole.right() + ROUNDING &&
-           part.bottom() < whole.bottom() + ROUNDING;
+    constexpr double TOLERANCE = 3;
+    return part.x > whole.x - TOLERANCE && part.y > whole.y - TOLERANCE && part.right() < whole.right() + TOLERANCE &&
+           part.bottom() < whole.bottom() + TOLERANCE;
 }
 
 /// Returns whether the rectangles overlap by more than their edges.
@@ -146,14 +146,15 @@ constexpr const char* SPEECH_BUBBLE_NAME = "the guide's speech";
 /// Collects buttons of the screen and the guide's speech bubble, which could cover the map.
 void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
 {
-    constexpr double SHADOW = 12; // width of the shadow around a button's picture
+    constexpr double SHADOW_WIDTH = 12; // width of the shadow around a button's picture
     if (!view.isVisible() || &view == &map.layer())
         return;
     if (dynamic_cast<const Dialogue*>(&view))
         return void(found.emplace_back(SPEECH_BUBBLE_NAME, view.bounds(Context::stage())));
     if (dynamic_cast<const Button*>(&view)) {
         const Rect room = view.bounds(Context::stage());
-        const Rect seen{room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
+        const Rect seen{room.x + SHADOW_WIDTH, room.y + SHADOW_WIDTH, room.width - 2 * SHADOW_WIDTH,
+                        room.height - 2 * SHADOW_WIDTH};
         return void(found.emplace_back(view.name.empty() ? "a button" : view.name, seen));
     }
     if (const auto* group = dynamic_cast<const Container*>(&view))
@@ -165,7 +166,7 @@ void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::p
 /// on white.
 std::vector<Rect> findGuideOutline(const Map& map)
 {
-    constexpr int STEP = 6, MIN_WHITE = 200;
+    constexpr int PIXEL_STEP = 6, MIN_WHITE = 200;
     const Ref<Clip> guide = map.character().view();
     Stage& stage = Context::stage();
     const Ref<Container> home = guide->parent();
@@ -179,7 +180,7 @@ std::vector<Rect> findGuideOutline(const Map& map)
     const auto width = static_cast<size_t>(seen.width), height = static_cast<size_t>(seen.height);
     const double unit = AlignUtil::STAGE_WIDTH / seen.width;
     std::vector<Rect> rows;
-    for (size_t y = 0; y < height; y += STEP) {
+    for (size_t y = 0; y < height; y += PIXEL_STEP) {
         const auto isHis = [&seen, from = 4 * y * width](size_t x) {
             const auto pixel = seen.rgba.begin() + static_cast<ptrdiff_t>(from + 4 * x);
             // the picture of a rotated window can have transparent parts, which don't count
@@ -192,7 +193,7 @@ std::vector<Rect> findGuideOutline(const Map& map)
             --right;
         if (left < right)
             rows.push_back({static_cast<double>(left) * unit - feet.x, static_cast<double>(y) * unit - feet.y,
-                            static_cast<double>(right - left) * unit, STEP * unit});
+                            static_cast<double>(right - left) * unit, PIXEL_STEP * unit});
     }
     return rows;
 }
@@ -221,7 +222,7 @@ void collectAreas(const DisplayObject& view, const std::string& owner, const Map
 {
     if (!view.isVisible())
         return;
-    constexpr double HEAD_PART = 0.7; // upper part of a friend's picture; below it is only a thin tip
+    constexpr double FRIEND_HEAD_PART = 0.7; // upper part of a friend's picture; below it is only a thin tip
     const auto add = [&](const std::string& what, bool isMovable = false, double part = 1) {
         const DisplayObject* thing = dynamic_cast<const MerchantGift*>(view.parent()) ? view.parent() : &view;
         if (const Rect place = view.bounds(map.layer()); !place.isEmpty())
@@ -229,7 +230,7 @@ void collectAreas(const DisplayObject& view, const std::string& owner, const Map
                 {what + " of " + owner, {place.x, place.y, place.width, part * place.height}, thing, isMovable});
     };
     if (dynamic_cast<const MapFriends*>(&view))
-        return add("the friend", true, HEAD_PART);
+        return add("the friend", true, FRIEND_HEAD_PART);
     if (dynamic_cast<const Button*>(&view)) // button with the time of a parcel
         return add("the time", true);
     if (dynamic_cast<const Clip*>(&view)) // the parcel's box; the clip below it is only its shadow
@@ -272,7 +273,7 @@ std::vector<std::string> MapFaults::checkControls()
     TouchSheet& sheet = map->sheet();
     const TouchSheet::MapPos before = sheet.getMapPos();
     for (const Ref<IMapControl>& place : findControls(*map)) {
-        const TouchFace face = touchFaceOf(*place);
+        const TouchFace face = findTouchFace(*place);
         if (place->levelNo() < 0 || !face.area->isVisible())
             continue;
         const Point middle = face.picture->bounds(Context::stage()).center();

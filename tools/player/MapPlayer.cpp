@@ -114,7 +114,7 @@ bool MapPlayer::continueLevel()
     if (!game.playing || !LevelPlayer::board() || !LevelPlayer::gameScreen().playground().isTouchable() ||
         PopUpManager::current().panelsNo() > 0)
         return false;
-    if (std::exchange(_lastLevel, game.levelNo()) != game.levelNo())
+    if (std::exchange(_lastStartedLevel, game.levelNo()) != game.levelNo())
         _log += "level " + std::to_string(game.levelNo()) + "\n";
     return game.activeHelper == HelpersModel::BOMB ? throwBomb() : _player.followSolution() || _player.takePair();
 }
@@ -242,7 +242,7 @@ IMapControl* MapPlayer::findNextOnMap(const Map& map) const
     const int next = user.nextLevel();
     const MapLock* gate = map.currentLock();
     const LockVO* lock = gate ? LevelsModel::current().getLock(gate->levelNo()) : nullptr;
-    if (next <= UserModel::releasedLevels() && !user.isLevelFinished(next) && !(lock && lock->maxLevel == next))
+    if (next <= UserModel::lastReleasedLevel() && !user.isLevelFinished(next) && !(lock && lock->maxLevel == next))
         return map.node(next);
     return poor;
 }

@@ -89,9 +89,9 @@ void findButtonsOnFrame(const Container& panel, std::vector<std::string>& faults
 
 Rect PanelFaults::letterBounds(const TextField& text)
 {
-    constexpr double LETTER_PART = 0.6; // part of a line's height that letters fill
+    constexpr double LETTER_TO_LINE_HEIGHT = 0.6; // part of a line's height that letters fill
     const Rect lines = text.textBounds();
-    const double margin = TextLayout::LINE_HEIGHT * (1 - LETTER_PART) / 2 * text.fittedSize();
+    const double margin = TextLayout::LINE_HEIGHT * (1 - LETTER_TO_LINE_HEIGHT) / 2 * text.fittedSize();
     return {lines.x, lines.y + margin, lines.width, lines.height - 2 * margin};
 }
 

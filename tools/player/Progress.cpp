@@ -15,8 +15,8 @@ void Progress::winLevelsUpTo(int levelNo)
                            .hasResult = true};
     CheatController::current().checkCompletedLevels();
     ProfileModel& profile = ProfileModel::current();
-    for (int world = WorldPlan::COUNT; world > 0; --world)
-        profile.setStory(profile.unseenStory(world));
+    for (int world = WorldPlan::WORLD_COUNT; world > 0; --world)
+        profile.setStory(profile.unseenStoryPage(world));
 }
 
 void Progress::releaseLevels(int lastLevel)

@@ -29,11 +29,11 @@ constexpr int MAX_FAILED_TAPS = 10;
 
 Point centerOf(const DisplayObject& view)
 {
-    return view.measure(view.matrixTo(nullptr)).center();
+    return view.transformedBounds(view.matrixTo(nullptr)).center();
 }
 
 template <class Thing>
-void collect(const Container& container, std::vector<Thing*>& found)
+void collectVisible(const Container& container, std::vector<Thing*>& found)
 {
     for (const Ref<DisplayObject>& child : container.children()) {
         if (!child->isVisible())
@@ -41,7 +41,7 @@ void collect(const Container& container, std::vector<Thing*>& found)
         if (auto* thing = dynamic_cast<Thing*>(child.get()))
             found.push_back(thing);
         else if (const auto* group = dynamic_cast<const Container*>(child.get()))
-            collect(*group, found);
+            collectVisible(*group, found);
     }
 }
 
@@ -51,7 +51,7 @@ std::vector<Thing*> findTappable()
 {
     std::vector<Thing*> all;
     Stage& stage = Context::stage();
-    collect(stage, all);
+    collectVisible(stage, all);
     std::erase_if(all, [&stage](const Thing* thing) {
         const Point middle = centerOf(*thing);
         const DisplayObject* hit = AlignUtil::stageRect().contains(middle) ? stage.hitTest(middle) : nullptr;
@@ -109,7 +109,7 @@ void RandomPlayer::step()
     const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
     const bool isPanelOpen = PopUpManager::current().panelsNo() > 0;
     if (randomChance(0.01))
-        interrupt();
+        interruptApp();
     else if (isInLevel && randomChance(0.02))
         interruptLevel();
     else if (isPanelOpen && randomChance(0.1))
@@ -140,7 +140,7 @@ void RandomPlayer::takePair()
         ++_failedTaps;
 }
 
-void RandomPlayer::interrupt()
+void RandomPlayer::interruptApp()
 {
     Application& application = Application::current();
     switch (randomBelow(3)) {

@@ -45,7 +45,7 @@ private:
     std::deque<std::string> _log;
     int _failedTaps = 0; // taps on pairs that were not removed
 
-    void interrupt();
+    void interruptApp();
     void interruptLevel();
     void pauseTapping();
     void changeStoreAndAdOutcomes();

@@ -13,8 +13,8 @@ Gallery::Gallery(const std::string& firstPage)
     _title->setColor(0xFFF8E6);
     _title->setTouchable(false);
     bar->addListener<TouchEvent>(TouchEvent::TOUCH, *this, [this](const TouchEvent& event) {
-        if (const Touch* touch = event.on(*this, Touch::Phase::ENDED))
-            changePage(touch->position.x < Sample::WIDTH / 2 ? -1 : 1);
+        if (const Touch* touch = event.findTouch(*this, Touch::Phase::ENDED))
+            turnPages(touch->position.x < Sample::WIDTH / 2 ? -1 : 1);
     });
     listen(Application::current(), KeyEvent::KEY_DOWN, &Gallery::onKey);
     show(firstPage);
@@ -32,7 +32,7 @@ void Gallery::show(const std::string& name)
     _sample->setClip(Rect{0, 0, Sample::WIDTH, Sample::HEIGHT});
 }
 
-void Gallery::changePage(int pages)
+void Gallery::turnPages(int pages)
 {
     const auto& all = Sample::pages();
     const auto place = std::distance(all.begin(), all.find(_name)) + pages + static_cast<ptrdiff_t>(all.size());
@@ -44,7 +44,7 @@ void Gallery::onKey(const KeyEvent& event)
     if (event.code == KeyEvent::BACK)
         Application::current().exit();
     else if (event.code == KeyEvent::RIGHT)
-        changePage(1);
+        turnPages(1);
     else if (event.code == KeyEvent::LEFT)
-        changePage(-1);
+        turnPages(-1);
 }

@@ -16,6 +16,6 @@ private:
     Ref<Sample> _sample;
 
     void show(const std::string& name);
-    void changePage(int pages);
+    void turnPages(int pages);
     void onKey(const KeyEvent& event);
 };

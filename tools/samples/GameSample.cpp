@@ -7,7 +7,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-GameSample::GameSample(std::vector<std::string> more) : _files(std::move(more))
+GameSample::GameSample(std::vector<std::string> more) : _graphicsFiles(std::move(more))
 {
     AlignUtil::STAGE_WIDTH = WIDTH;
     AlignUtil::STAGE_HEIGHT = HEIGHT;
@@ -30,8 +30,8 @@ void GameSample::loadPictures()
 {
     addChild(stageRoot);
     std::vector<std::string> paths;
-    _files.insert(_files.end(), {"common-0.png", "common-0.xml"});
-    for (const std::string& file : _files)
+    _graphicsFiles.insert(_graphicsFiles.end(), {"common-0.png", "common-0.xml"});
+    for (const std::string& file : _graphicsFiles)
         paths.push_back("/assets/graphics/mobile/" + file);
     assets.loadAssets(*this, paths, [this] { showContent(); });
 }

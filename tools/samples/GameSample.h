@@ -28,7 +28,7 @@ protected:
     Ref<Texture> picture(const std::string& key) const { return assets.getTexture(key); }
 
 private:
-    std::vector<std::string> _files;
+    std::vector<std::string> _graphicsFiles;
 
     void loadPictures();
 };

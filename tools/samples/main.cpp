@@ -72,7 +72,7 @@ int main(int count, char** arguments)
         return 0;
     }
     if (first == "--shots" && words.size() > 1) {
-        Application::allowNoDisplay();
+        Application::allowMissingDisplay();
         return checkPageNames(words.subspan(2)) ? savePictures(words.subspan(2), content, words[1]) : 1;
     }
     return checkPageNames(words) ? openWindow(first, content) : 1;

@@ -4,5 +4,5 @@
 
 /// Sent on the event bus by `ServerClock` when a new second begins, so that all countdowns change at the same moment.
 struct ClockEvent {
-    static constexpr EventType<ClockEvent> SECOND{"second"};
+    static constexpr EventType<ClockEvent> SECOND_PASSED{"second"};
 };

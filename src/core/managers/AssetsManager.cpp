@@ -16,7 +16,8 @@
 namespace {
 
 constexpr int COMPLETION_DELAY_MS = 300; // from the end of all loading to the `onComplete` callbacks
-constexpr double LOADED_PROGRESS = 0.9;  // the progress when all files are loaded; the rest is for decoding them
+constexpr double PROGRESS_BEFORE_DECODING =
+    0.9; // the progress when all files are loaded; the rest is for decoding them
 
 bool isPicture(const std::string& extension)
 {
@@ -107,7 +108,7 @@ void AssetsManager::onLoadingProgress(double ratio)
                 _pendingAssets.push_back(std::move(asset));
         }
     const Lifetime run = _loadingOwner->lifetime();
-    reportProgress(ratio * LOADED_PROGRESS);
+    reportProgress(ratio * PROGRESS_BEFORE_DECODING);
     if (ratio == 1 && !run.hasEnded())
         finishLoading();
 }
@@ -307,7 +308,7 @@ void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, I
 void AssetsManager::applyTexture(const Weak<Image>& frame, const Ref<Texture>& texture) const
 {
     if (frame.get())
-        frame->swapTexture(texture);
+        frame->setTextureKeepingSize(texture);
 }
 
 void AssetsManager::addFBLogo(Container& container, Point size, Point position)
@@ -342,7 +343,7 @@ Ref<Clip> AssetsManager::createBundleAnimation(const std::string& animation, con
     return clip;
 }
 
-Ref<Clip> AssetsManager::createClip(const std::string& animation, const std::string& bundle)
+Ref<Clip> AssetsManager::createClipOrEmpty(const std::string& animation, const std::string& bundle)
 {
     static const ClipTimeline EMPTY;
     const Ref<Clip> clip = createBundleAnimation(animation, bundle);

@@ -102,7 +102,7 @@ public:
     Ref<Clip> createBundleAnimation(const std::string& animation, const std::string& bundle = "");
     /// Like `createBundleAnimation`, but returns an empty clip with one frame if the animation is missing, so that
     /// callers who wait for the end of the clip can go on.
-    Ref<Clip> createClip(const std::string& animation, const std::string& bundle = "");
+    Ref<Clip> createClipOrEmpty(const std::string& animation, const std::string& bundle = "");
     bool hasBundleAnimation(const std::string& animation, const std::string& bundle = "") const;
     Ref<Texture> getBundleTexture(const std::string& textureName, const std::string& animation,
                                   const std::string& bundle = "") const;

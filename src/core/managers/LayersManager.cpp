@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 LayersManager::LayersManager(Ref<Container> root, int layers, bool isGameMode)
-    : _root(std::move(root)), _isGameMode(isGameMode)
+    : _root(std::move(root)), _removesEmptyLayers(isGameMode)
 {
     if (!_root)
         throw std::invalid_argument("LayersManager: Invalid root level");
@@ -51,7 +51,7 @@ void LayersManager::shiftLayer(int layer, Point position)
 void LayersManager::removeEmptyLayer(int layer)
 {
     Container* found = getLayer(layer);
-    if (_isGameMode && found && found->childCount() == 0)
+    if (_removesEmptyLayers && found && found->childCount() == 0)
         found->removeFromParent();
 }
 
@@ -73,7 +73,7 @@ int LayersManager::getLayerIndex(const Container& container) const
 }
 
 /// Adds the layers from the lowest to `upTo` to the root again, in their order: empty layers may have been removed.
-void LayersManager::restoreOrder(const Container& upTo)
+void LayersManager::restoreLayerOrder(const Container& upTo)
 {
     size_t place = 0;
     for (const Ref<Container>& layer : _layers) {
@@ -94,7 +94,7 @@ void LayersManager::addChildAt(const Ref<DisplayObject>& object, size_t index, i
     Container* target = layerOrDefault(layer);
     if (!target || !object)
         return;
-    restoreOrder(*target);
+    restoreLayerOrder(*target);
     target->addChildAt(object, index);
     checkEmptyLayers();
 }

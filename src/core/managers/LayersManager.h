@@ -63,11 +63,11 @@ public:
 
 private:
     const Ref<Container> _root;
-    const bool _isGameMode;
+    const bool _removesEmptyLayers;
     std::vector<Ref<Container>> _layers;
     int _maxLayersNo = 0;
     Ref<Container> _maxLayer;
 
     Container* layerOrDefault(int layer) const { return getLayer(layer < 0 ? defaultLayer : layer); }
-    void restoreOrder(const Container& upTo);
+    void restoreLayerOrder(const Container& upTo);
 };

@@ -20,8 +20,8 @@
 namespace {
 
 constexpr double FADE_IN_TIME = 0.2, FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
-constexpr size_t OPEN_INDEX = 0, CLOSE_INDEX = 1;          // indexes of `PanelOptions::durations`
-constexpr double MAX_PANEL_SIZE_RATIO = 0.97;              // the largest size of a panel, as a part of the stage's size
+constexpr size_t OPEN_DURATION_INDEX = 0, CLOSE_DURATION_INDEX = 1; // indexes of `PanelOptions::durations`
+constexpr double MAX_PANEL_SIZE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
 constexpr double MAX_REPLACEMENT_DELAY =
     0.05; // a panel that opens so many seconds after another one closes replaces it
 
@@ -140,7 +140,7 @@ void PopUpManager::openPanel(Panel& panel)
         return;
     if (panel.transition.open) {
         panel._openTransition =
-            tweenFrom(panel, duration(panel, OPEN_INDEX), *panel.transition.open).then([this, &panel] {
+            tweenFrom(panel, duration(panel, OPEN_DURATION_INDEX), *panel.transition.open).then([this, &panel] {
                 onOpened(panel);
             });
         if (!panel.sounds)
@@ -220,12 +220,12 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     if (!panel->isVisible() || (!transition.open && !transition.close)) {
         end();
     } else if (transition.close) {
-        tween(*panel, duration(*panel, CLOSE_INDEX), *transition.close).then(end);
+        tween(*panel, duration(*panel, CLOSE_DURATION_INDEX), *transition.close).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         playCloseSound(PANEL_CLOSE_SOUND);
     } else { // plays the opening animation backwards
         panel->_openTransition.finish();
-        tween(*panel, duration(*panel, OPEN_INDEX), *transition.open, Ease::quadIn).then(end);
+        tween(*panel, duration(*panel, OPEN_DURATION_INDEX), *transition.open, Ease::quadIn).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         if (panel->sounds && panel->sounds->size() > 1)
             playCloseSound((*panel->sounds)[1]);
@@ -317,13 +317,13 @@ void PopUpManager::removeBackgroundScreenForced()
     fadeOutBackground();
 }
 
-void PopUpManager::prolongBackgroundScreen()
+void PopUpManager::restartBackgroundFadeOut()
 {
     if (_backgroundUsers.empty() && _darkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
         fadeOutBackground();
 }
 
-void PopUpManager::prepareBackgroundScreen(const Panel& leaving)
+void PopUpManager::showBackgroundForNextPanel(const Panel& leaving)
 {
     if (!leaving.isDisposed() && std::ranges::find(_backgroundUsers, &leaving) == _backgroundUsers.end())
         addBackgroundUser(&leaving);
@@ -402,21 +402,21 @@ void PopUpManager::moveBackground(size_t place)
     const bool isBack = layer.indexOf(*_formerBackground) == place - 1;
     const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
-    setBackgroundShare(share);
-    tween(&PopUpManager::setBackgroundShare, FADE_IN_TIME, share, 1).then([this] {
+    setBackgroundFadeInRatio(share);
+    tween(&PopUpManager::setBackgroundFadeInRatio, FADE_IN_TIME, share, 1).then([this] {
         _formerBackground->removeFromParent();
     });
 }
 
-void PopUpManager::setBackgroundShare(double share)
+void PopUpManager::setBackgroundFadeInRatio(double share)
 {
-    _backgroundShare = share;
+    _backgroundFadeInRatio = share;
     updateBackgroundAlpha();
 }
 
 void PopUpManager::updateBackgroundAlpha()
 {
-    const double alpha = _darkness * _backgroundShare;
+    const double alpha = _darkness * _backgroundFadeInRatio;
     _background->setAlpha(alpha);
     _formerBackground->setAlpha(1 - (1 - _darkness) / (1 - alpha));
 }

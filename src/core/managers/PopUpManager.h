@@ -84,9 +84,9 @@ public:
     void removeBackgroundScreenForced();
     /// Call this when another panel may follow the one that is closing. If the background is fading out, the fade
     /// starts again, so that the display doesn't get bright between the two panels.
-    void prolongBackgroundScreen();
+    void restartBackgroundFadeOut();
     /// Shows the background below a panel that is about to close, because a modal panel will follow it.
-    void prepareBackgroundScreen(const Panel& leaving);
+    void showBackgroundForNextPanel(const Panel& leaving);
     /// Makes the background invisible. It still blocks touches.
     void transparentBackgroundScreen() { setBackgroundScreenAlpha(0); }
     /// Changes the background's opacity with a short animation.
@@ -104,10 +104,10 @@ private:
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
     /// `_background` fades in at the new one.
     Ref<Quad> _background, _formerBackground;
-    double _darkness = 0;           // how much both backgrounds together darken what lies below them, from 0 to 1
-    double _backgroundShare = 1;    // the part of `_darkness` that `_background` has taken over
-    bool _isLandscape = false;      // the orientation for which the panels were created
-    double _lastOpenSoundTime = -1; // when an opening sound was last played, in seconds
+    double _darkness = 0;              // how much both backgrounds together darken what lies below them, from 0 to 1
+    double _backgroundFadeInRatio = 1; // the part of `_darkness` that `_background` has taken over
+    bool _isLandscape = false;         // the orientation for which the panels were created
+    double _lastOpenSoundTime = -1;    // when an opening sound was last played, in seconds
     /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
     std::vector<const DisplayObject*> _backgroundUsers;
 
@@ -125,7 +125,7 @@ private:
     void fadeOutBackground();
     void moveBackgroundBelowTopPanel();
     void moveBackground(size_t place);
-    void setBackgroundShare(double share);
+    void setBackgroundFadeInRatio(double share);
     void updateBackgroundAlpha();
     void onResize();
     void onBackKey();

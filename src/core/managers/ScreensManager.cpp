@@ -33,7 +33,7 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     if (!_currentScreen)
         return LogUtil::log("Error: Unknown screen!");
     _currentScreenName = event.screenName;
-    _currentInit = event.initObj;
+    _currentInitObject = event.initObj;
     _dispatcher.send(ScreenEvent::LOAD_SCREEN, {_currentScreenName});
     later(delay, &ScreensManager::loadScreen);
 }
@@ -54,7 +54,7 @@ void ScreensManager::hideScreen(const std::string& name)
 void ScreensManager::loadScreen()
 {
     _loadingOwner = std::make_unique<Owner>();
-    _requiredAssets = _currentScreen->getRequiredAssets(_currentInit); // may have changed since the last try
+    _requiredAssets = _currentScreen->getRequiredAssets(_currentInitObject); // may have changed since the last try
     _assets.loadAssets(
         *_loadingOwner, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });
@@ -63,12 +63,12 @@ void ScreensManager::loadScreen()
 /// Loads again if another player has signed in meanwhile, for whom the screen needs other assets.
 void ScreensManager::showScreen()
 {
-    if (!_assets.areLoaded(_currentScreen->getRequiredAssets(_currentInit)))
+    if (!_assets.areLoaded(_currentScreen->getRequiredAssets(_currentInitObject)))
         return loadScreen();
     _layers.addChild(_currentScreen, _layer);
     _currentScreen->unflatten();
     _currentScreen->setTouchable(true);
-    _currentScreen->show(_currentInit);
+    _currentScreen->show(_currentInitObject);
     _dispatcher.send(ScreenEvent::ON_SHOW, {_currentScreenName});
     _dispatcher.send(ScreenEvent::SCREEN_READY, {_currentScreenName});
 }

@@ -60,7 +60,7 @@ private:
     Screen* _currentScreen = nullptr;
     std::string _currentScreenName;
     bool _isChanging = false;
-    InitObject _currentInit;
+    InitObject _currentInitObject;
     std::vector<std::string> _requiredAssets;
     std::unique_ptr<Owner> _loadingOwner; // owns the callbacks of the loading; deleted when another screen is requested
 

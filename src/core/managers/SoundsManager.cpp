@@ -57,10 +57,10 @@ void SoundsManager::loadSoundsPackage(const Owner& owner, const std::string& pat
                                       const Value& catalog)
 {
     const std::string address = AssetsManager::completePath(path, AssetsManager::BASE_PATH, SOUNDS_REV);
-    ++_loadingPackages;
+    ++_loadingPackageCount;
     SoundLibrary::load(packagedFile(address) + ".zip", *this,
                        [this, life = owner.lifetime(), onComplete, catalog](const Ref<SoundLibrary>& library) {
-                           --_loadingPackages;
+                           --_loadingPackageCount;
                            if (!library)
                                return LogUtil::log("Sound loading failed!");
                            if (catalog.isRecord()) {
@@ -102,7 +102,7 @@ bool SoundsManager::addCategory(const std::string& categoryId, const std::vector
 }
 
 /// Returns the id itself if it is that of a sound, or the sounds of a category.
-std::vector<std::string> SoundsManager::soundIdsOf(const std::string& id) const
+std::vector<std::string> SoundsManager::resolveSoundIds(const std::string& id) const
 {
     if (_sounds.contains(id))
         return {id};
@@ -128,7 +128,7 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
 {
     const auto found = _sounds.find(id);
     if (found == _sounds.end()) {
-        if (!id.empty() && !_sounds.empty() && _loadingPackages == 0)
+        if (!id.empty() && !_sounds.empty() && _loadingPackageCount == 0)
             Missing::report("sound", id);
         return nullptr;
     }
@@ -139,7 +139,7 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
         return nullptr;
     sound.start = start;
     sound.end = end;
-    sound.loops = loops > 0 ? loops : ENDLESS;
+    sound.loops = loops > 0 ? loops : ENDLESS_LOOPS;
     if (volume > 0)
         sound.volume = volume;
     return startChannel(id, sound, start);
@@ -223,7 +223,7 @@ void SoundsManager::stop(GameSound& sound)
 
 void SoundsManager::stopSound(const std::string& id)
 {
-    for (const std::string& each : soundIdsOf(id)) {
+    for (const std::string& each : resolveSoundIds(id)) {
         stop(_sounds[each]);
         _sounds[each].startTime = NEVER;
     }
@@ -252,7 +252,7 @@ Ref<SoundChannel> SoundsManager::resumeSound(const std::string& id)
 
 void SoundsManager::fadeSound(const std::string& id, double targetVolume, double duration)
 {
-    for (const std::string& each : soundIdsOf(id)) {
+    for (const std::string& each : resolveSoundIds(id)) {
         GameSound& sound = _sounds[each];
         if (!sound.channel)
             continue;
@@ -268,7 +268,7 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
 
 void SoundsManager::fadeInSound(const std::string& id, double duration)
 {
-    for (const std::string& each : soundIdsOf(id))
+    for (const std::string& each : resolveSoundIds(id))
         if (GameSound& sound = _sounds[each]; sound.channel && !sound.muted)
             sound.fading = -sound.volume * TIMER_STEP / duration;
     startTimer();
@@ -289,7 +289,7 @@ void SoundsManager::fadeAllSoundExcept(const std::string& id)
 
 void SoundsManager::stopAllMusicExcept(const std::string& id, double delay)
 {
-    for (const std::string& each : soundIdsOf(MUSIC_CATEGORY)) {
+    for (const std::string& each : resolveSoundIds(MUSIC_CATEGORY)) {
         DelayedCall& stopping = _sounds[each].delayedStop;
         stopping.cancel();
         if (each != id)
@@ -303,7 +303,7 @@ void SoundsManager::setVolume(double volume, const std::string& id)
         _masterVolume = volume;
         Mixer::current().setVolume(volume);
     }
-    for (const std::string& each : soundIdsOf(id)) {
+    for (const std::string& each : resolveSoundIds(id)) {
         GameSound& sound = _sounds[each];
         sound.volume = volume;
         if (sound.channel && !sound.muted)
@@ -315,7 +315,7 @@ void SoundsManager::muteSound(bool mute, const std::string& id)
 {
     if (id.empty())
         Mixer::current().setVolume(mute ? 0 : _masterVolume);
-    for (const std::string& each : soundIdsOf(id)) {
+    for (const std::string& each : resolveSoundIds(id)) {
         GameSound& sound = _sounds[each];
         sound.muted = mute;
         sound.fading = std::max(0.0, sound.fading);
@@ -328,7 +328,7 @@ bool SoundsManager::isMute(const std::string& id) const
 {
     if (id.empty())
         return Mixer::current().volume() == 0;
-    const std::vector<std::string> ids = soundIdsOf(id);
+    const std::vector<std::string> ids = resolveSoundIds(id);
     return (_sounds.contains(id) || _categories.contains(id)) &&
            std::ranges::all_of(ids, [this](const std::string& each) { return _sounds.at(each).muted; });
 }

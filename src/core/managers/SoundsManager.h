@@ -23,7 +23,7 @@ public:
     static constexpr const char* SOUNDS_CATEGORY = "allSounds";
     static constexpr const char* MUSIC_CATEGORY = "allMusic";
     static constexpr const char* BUTTON_SOUND = "buttonSound";
-    static constexpr int ENDLESS = 99999; // how often a sound is repeated if it shall never end
+    static constexpr int ENDLESS_LOOPS = 99999; // how often a sound is repeated if it shall never end
 
     inline static Static<int> SOUNDS_REV{0};
 
@@ -104,11 +104,12 @@ private:
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;
-    int _loadingPackages = 0; // number of sound libraries that are being loaded; meanwhile an unknown sound is no error
+    int _loadingPackageCount =
+        0; // number of sound libraries that are being loaded; meanwhile an unknown sound is no error
     double _masterVolume = 1;
     Timer _timer;
 
-    std::vector<std::string> soundIdsOf(const std::string& id) const;
+    std::vector<std::string> resolveSoundIds(const std::string& id) const;
     Ref<SoundChannel> startChannel(const std::string& id, GameSound& sound, double start);
     void updateChannels();
     void stop(GameSound& sound);

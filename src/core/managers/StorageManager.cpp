@@ -14,7 +14,7 @@ constexpr const char* CHESTS_FIELD = "chests";
 
 constexpr const char* GENERATED_ID_PREFIX = "GUDID"; // for devices that don't have an id themselves
 
-std::string writeChests(std::string_view level, const Value& names)
+std::string formatChestsLine(std::string_view level, const Value& names)
 {
     std::string line(level);
     for (size_t place = 0; place < names.size(); ++place)
@@ -23,7 +23,7 @@ std::string writeChests(std::string_view level, const Value& names)
 }
 
 /// Returns a level's line of `CHESTS_FIELD`, with its line break, or "" if there is none.
-std::string_view findLine(std::string_view lines, int level)
+std::string_view findLevelLine(std::string_view lines, int level)
 {
     const std::string begin = std::to_string(level) + ":";
     size_t place = lines.starts_with(begin) ? 0 : lines.find('\n' + begin);
@@ -43,10 +43,10 @@ void StorageManager::flushData()
 
 void StorageManager::flushNow()
 {
-    constexpr auto NEXT_TRY = 3s;
+    constexpr auto RETRY_DELAY = 3s;
     if (!std::exchange(_isWritePending, false) || writeData())
         return;
-    timer(NEXT_TRY, &StorageManager::flushData);
+    timer(RETRY_DELAY, &StorageManager::flushData);
     send(Event::WRITE_FAILED);
 }
 
@@ -73,7 +73,7 @@ void StorageManager::upgradeData()
             std::string lines;
             const Value chests = player[CHESTS_FIELD];
             for (const auto [level, names] : chests.members())
-                lines += writeChests(level, names);
+                lines += formatChestsLine(level, names);
             player.set(CHESTS_FIELD, lines);
         }
     }
@@ -116,7 +116,7 @@ void StorageManager::setActiveUser(const std::string& userId, const Value& answe
 Value StorageManager::getOpenedChests(int level)
 {
     const Value lines = getUserData()[CHESTS_FIELD], names = Value::list({0, 0, 0});
-    std::string_view left = findLine(lines.view(), level);
+    std::string_view left = findLevelLine(lines.view(), level);
     left.remove_prefix(std::min(left.size(), left.find(':') + 1));
     for (size_t place = 0; place < names.size() && !left.empty(); ++place) {
         const std::string_view name = left.substr(0, left.find_first_of(",\n"));
@@ -131,9 +131,9 @@ void StorageManager::setOpenedChests(int level, const Value& chests)
 {
     const Value record = getUserData();
     std::string lines = record[CHESTS_FIELD].text();
-    if (const std::string_view old = findLine(lines, level); !old.empty())
+    if (const std::string_view old = findLevelLine(lines, level); !old.empty())
         lines.erase(static_cast<size_t>(old.data() - lines.data()), old.size());
-    record.set(CHESTS_FIELD, lines + writeChests(std::to_string(level), chests));
+    record.set(CHESTS_FIELD, lines + formatChestsLine(std::to_string(level), chests));
     flushData();
 }
 
@@ -172,7 +172,7 @@ std::string StorageManager::deviceId()
     return _data["deviceId"].text();
 }
 
-bool StorageManager::isFromBackup() const
+bool StorageManager::isRestoredFromBackup() const
 {
     const std::string own = DeviceInfo::current().read().uniqueId, kept = _data["deviceId"].text();
     return !own.empty() && !kept.empty() && !kept.starts_with(GENERATED_ID_PREFIX) && kept != own;
@@ -180,7 +180,7 @@ bool StorageManager::isFromBackup() const
 
 void StorageManager::ensureDeviceId()
 {
-    if (_data["deviceId"] && !isFromBackup())
+    if (_data["deviceId"] && !isRestoredFromBackup())
         return;
     const std::string own = DeviceInfo::current().read().uniqueId;
     _data.set("deviceId", own.empty() ? GENERATED_ID_PREFIX + ObjectUtil::getGUID() : own);

@@ -70,9 +70,9 @@ public:
     /// The device's id, which is created once and then stored.
     std::string deviceId();
     /// Whether the data was restored from the backup of another device. The server may have newer data then.
-    bool isFromBackup() const;
+    bool isRestoredFromBackup() const;
     /// Stores an id for this device if there is none, or only that of another device from a backup. After that,
-    /// `isFromBackup` is false.
+    /// `isRestoredFromBackup` is false.
     void ensureDeviceId();
 
     /// Stores the game data that the server has sent, so that the game can start without a network. `remoteData` is not

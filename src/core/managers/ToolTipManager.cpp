@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr double PRESS_DELAY = 0.15;     // seconds before the tooltip's own delay begins
-constexpr double TOUCH_END_DELAY = 0.01; // seconds for which `canDo` stays false after the finger was lifted
-constexpr double TAP_DISPLAY_TIME = 2.5; // seconds for which a tooltip is shown after a tap
+constexpr double PRESS_DELAY = 0.15;           // seconds before the tooltip's own delay begins
+constexpr double TOOLTIP_RESET_DELAY = 0.01;   // seconds for which `canDo` stays false after the finger was lifted
+constexpr double DISPLAY_TIME_AFTER_TAP = 2.5; // seconds for which a tooltip is shown after a tap
 
 bool isDisabledButton(const DisplayObject& target)
 {
@@ -23,7 +23,7 @@ bool isDisabledButton(const DisplayObject& target)
 }
 
 /// The height of the bars above the map if the target lies on the map, otherwise 0. Tooltips must not cover these bars.
-double barsHeight(const DisplayObject* target)
+double mapBarsHeight(const DisplayObject* target)
 {
     for (const DisplayObject* parent = target; parent; parent = parent->parent())
         if (const auto* sheet = dynamic_cast<const TouchSheet*>(parent))
@@ -120,7 +120,7 @@ void ToolTipManager::closeAllToolTips()
 void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
 {
     DisplayObject* target = tip.target.get();
-    const Touch* touch = target ? event.on(*target) : nullptr;
+    const Touch* touch = target ? event.findTouch(*target) : nullptr;
     const bool isInside = touch && target->hitTest(touch->positionIn(*target));
     if (touch && touch->phase == Touch::Phase::BEGAN)
         tip.pressPosition = Button::isPressable(*target) ? std::optional(touch->position) : std::nullopt;
@@ -132,7 +132,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
         return;
     }
     if (tip.tooltip->parent())
-        endTouchLater();
+        resetTooltipStartedLater();
     const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.pendingHide.isPending();
     const bool isTap = isInside && tip.pressPosition &&
                        (touch->position - *tip.pressPosition).length() <= TouchSheet::MIN_MOVE_DISTANCE;
@@ -152,7 +152,7 @@ void ToolTipManager::showAfterTap(Tip& tip, Point place)
         positionAt(tip, place);
     }
     tip.pendingHide.cancel();
-    tip.pendingHide = tip.later(TAP_DISPLAY_TIME, [this, &tip] { fadeOut(tip); });
+    tip.pendingHide = tip.later(DISPLAY_TIME_AFTER_TAP, [this, &tip] { fadeOut(tip); });
 }
 
 /// Fades the tooltip in, below everything else in its layer.
@@ -175,7 +175,7 @@ void ToolTipManager::positionAt(Tip& tip, Point place) const
     const Point offset = tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET);
     std::string_view align =
         tip.options.align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(tip.options.align);
-    const double top = barsHeight(tip.target.get());
+    const double top = mapBarsHeight(tip.target.get());
     if (place.y < top + tip.tooltip->height() + offset.y && place.y < AlignUtil::STAGE_HEIGHT / 2) {
         if (align == AlignUtil::ALIGN_CENTER_TOP)
             align = AlignUtil::ALIGN_CENTER_BOTTOM;
@@ -207,12 +207,12 @@ void ToolTipManager::onStageTouch(const TouchEvent& event)
 {
     const auto touch = std::ranges::find(event.touches, _touchId, &Touch::id);
     if (touch == event.touches.end() || touch->phase == Touch::Phase::ENDED)
-        endTouchLater();
+        resetTooltipStartedLater();
 }
 
-void ToolTipManager::endTouchLater()
+void ToolTipManager::resetTooltipStartedLater()
 {
-    later(TOUCH_END_DELAY, [this] {
+    later(TOOLTIP_RESET_DELAY, [this] {
         _isTooltipStarted = false;
         if (Stage* stage = topLayer().stage())
             unlisten(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);

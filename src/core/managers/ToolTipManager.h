@@ -59,5 +59,5 @@ private:
     void positionAt(Tip& tip, Point place) const;
     void fadeOut(Tip& tip);
     void onStageTouch(const TouchEvent& event);
-    void endTouchLater();
+    void resetTooltipStartedLater();
 };

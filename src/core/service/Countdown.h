@@ -20,10 +20,10 @@ public:
 
     static Countdown read(const Value& value)
     {
-        Countdown wait(value.isRecord() ? 0 : value.integer());
+        Countdown countdown(value.isRecord() ? 0 : value.integer());
         if (value.isRecord())
-            wait._end = value[END].integer();
-        return wait;
+            countdown._end = value[END].integer();
+        return countdown;
     }
     Value write() const { return Value::record({{END, _end}}); }
 

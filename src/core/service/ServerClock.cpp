@@ -15,12 +15,12 @@ constexpr const char *OFFSET = "offsetTime", *SYNC_TIME = "toldTime", *BOOT_ID =
 
 ServerClock::ServerClock(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    setMilliseconds(Clock::current().unixTime());
+    setServerTimeMs(Clock::current().unixTime());
 }
 
 int64_t ServerClock::now() const
 {
-    return (_startMs + Clock::current().now()) / 1000;
+    return (_serverTimeAtStartMs + Clock::current().now()) / 1000;
 }
 
 int64_t ServerClock::secondsUntil(int64_t moment) const
@@ -36,7 +36,7 @@ void ServerClock::synchronize(int64_t now, int64_t travelTime)
     _isDeviceClockSetBack = false;
     _lastSyncTime = now;
     if (!isKnown)
-        setMilliseconds(1000 * now);
+        setServerTimeMs(1000 * now);
 }
 
 void ServerClock::store(const Value& player) const
@@ -45,31 +45,31 @@ void ServerClock::store(const Value& player) const
     player.set(OFFSET, now() - clock.unixTime() / 1000);
     player.set(SYNC_TIME, _lastSyncTime);
     player.set(BOOT_ID, clock.bootId());
-    player.set(BOOT_TIME, _startMs + clock.now() - clock.timeSinceBoot());
+    player.set(BOOT_TIME, _serverTimeAtStartMs + clock.now() - clock.timeSinceBoot());
 }
 
 void ServerClock::load(const Value& player)
 {
-    constexpr int64_t MOST = 1'000'000'000'000; // limits the values of a damaged record
+    constexpr int64_t MAX_SECONDS = 1'000'000'000'000; // limits the values of a damaged record
     const Clock& clock = Clock::current();
-    const int64_t told = std::clamp<int64_t>(player[SYNC_TIME].integer(), 0, MOST);
+    const int64_t told = std::clamp<int64_t>(player[SYNC_TIME].integer(), 0, MAX_SECONDS);
     if (!player.has(OFFSET) || told < _lastSyncTime)
         return;
     _lastSyncTime = told;
     _isDeviceClockSetBack = false;
     _isSynchronized = player[BOOT_ID] == clock.bootId();
     if (_isSynchronized)
-        return setMilliseconds(std::clamp(player[BOOT_TIME].integer(), -1000 * MOST, 1000 * MOST) +
+        return setServerTimeMs(std::clamp(player[BOOT_TIME].integer(), -1000 * MAX_SECONDS, 1000 * MAX_SECONDS) +
                                clock.timeSinceBoot());
-    const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].integer(), -MOST, MOST);
+    const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].integer(), -MAX_SECONDS, MAX_SECONDS);
     _isDeviceClockSetBack = guess < 1000 * _lastSyncTime;
-    setMilliseconds(std::max(guess, 1000 * _lastSyncTime));
+    setServerTimeMs(std::max(guess, 1000 * _lastSyncTime));
 }
 
 /// Also restarts the timer, so that `ClockEvent::SECOND` is sent when a new second begins.
-void ServerClock::setMilliseconds(int64_t milliseconds)
+void ServerClock::setServerTimeMs(int64_t milliseconds)
 {
-    _startMs = milliseconds / 1000 * 1000 - Clock::current().now();
+    _serverTimeAtStartMs = milliseconds / 1000 * 1000 - Clock::current().now();
     _seconds.stop();
-    _seconds = repeat(1000ms, [this] { _dispatcher.send(ClockEvent::SECOND); });
+    _seconds = repeat(1000ms, [this] { _dispatcher.send(ClockEvent::SECOND_PASSED); });
 }

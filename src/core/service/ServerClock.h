@@ -36,10 +36,10 @@ public:
 
 private:
     EventSender& _dispatcher;
-    int64_t _startMs = 0; // the server's time when `Clock::now` was 0, in milliseconds since 1970
+    int64_t _serverTimeAtStartMs = 0; // the server's time when `Clock::now` was 0, in milliseconds since 1970
     int64_t _lastSyncTime = 0;
     bool _isSynchronized = false, _isDeviceClockSetBack = false;
     Timer _seconds;
 
-    void setMilliseconds(int64_t milliseconds);
+    void setServerTimeMs(int64_t milliseconds);
 };

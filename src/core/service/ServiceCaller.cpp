@@ -46,7 +46,7 @@ void removeCalls(const Value& queue, const std::vector<Value>& calls)
 
 /// How many seconds ago a call was made, or nothing if the device has been rebooted since. Uses the time since the
 /// boot, which the player can't change.
-std::optional<int64_t> ageOf(const Value& guessed)
+std::optional<int64_t> ageOfCall(const Value& guessed)
 {
     const Clock& clock = Clock::current();
     if (guessed[BOOT_ID] != clock.bootId())
@@ -55,7 +55,7 @@ std::optional<int64_t> ageOf(const Value& guessed)
 }
 
 /// Replaces the fields from which a call's time can be estimated by its exact time or age.
-void setTime(const Value& call, const char* key, int64_t time)
+void replaceTimeEstimate(const Value& call, const char* key, int64_t time)
 {
     for (const char* guess : {CALL_TIME, DEVICE_TIME, LAST_SERVER_TIME, BOOT_ID, TIME_SINCE_BOOT})
         call.remove(guess);
@@ -64,12 +64,12 @@ void setTime(const Value& call, const char* key, int64_t time)
 
 /// Corrects the times of queued calls that were made before the server's time was known. Compressed calls only have to
 /// be decompressed for this if they were made since the device's last boot.
-void correctTimes(const Value& queue, int64_t now)
+void correctCallTimes(const Value& queue, int64_t now)
 {
     const auto correct = [now](const Value& calls) {
         for (const Value& call : calls.items())
-            if (const auto age = ageOf(call))
-                setTime(call, CALL_TIME, now - *age);
+            if (const auto age = ageOfCall(call))
+                replaceTimeEstimate(call, CALL_TIME, now - *age);
     };
     for (size_t i = 0; i < queue.size(); ++i)
         if (!CompressedCalls::isCompressed(queue[i])) {
@@ -132,14 +132,14 @@ void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, con
 void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
                         std::function<void(const Answer&)> onEnd)
 {
-    ++_requestCount;
+    ++_serverActivityCount;
     std::erase_if(_openRequests, [](const auto& each) { return each.second.owner.hasEnded(); });
     const int number = ++_lastRequestNumber;
     _openRequests[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
          [this, userId, number, asked = Clock::current().now()](const Answer& answer) {
-             ++_requestCount; // the request may have changed the player's record
-             updateTime(userId, answer.value, asked);
+             ++_serverActivityCount; // the request may have changed the player's record
+             updateServerTime(userId, answer.value, asked);
              storeSecret(userId, answer.value);
              if (const auto question = _openRequests.extract(number))
                  question.mapped().onEnd(answer);
@@ -173,7 +173,7 @@ void ServiceCaller::storeSecret(const std::string& userId, const Value& answer)
 
 /// Sets the server clock by the answer, and corrects the times of all players' queued calls that were made before the
 /// server's time was known.
-void ServiceCaller::updateTime(const std::string& userId, const Value& answer, int64_t asked)
+void ServiceCaller::updateServerTime(const std::string& userId, const Value& answer, int64_t asked)
 {
     const int64_t told = answer["currentTime"].integer();
     if (told <= 0)
@@ -181,7 +181,7 @@ void ServiceCaller::updateTime(const std::string& userId, const Value& answer, i
     _clock.synchronize(told, Clock::current().now() - asked);
     const Value players = _storage.data()["users"];
     for (const auto [id, record] : players.members())
-        correctTimes(record[QUEUE], _clock.now());
+        correctCallTimes(record[QUEUE], _clock.now());
     const std::string named = answer["userData"]["userId"].text();
     _clock.store(_storage.getUserData(named.empty() ? userId : named));
     _storage.flushData();
@@ -248,7 +248,7 @@ void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<
 
 void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bool postponeCall)
 {
-    useActiveQueue();
+    switchToActivePlayersQueue();
     const Value kept = params.copy();
     if (kept.has("token"))
         kept.set("token", {});
@@ -267,7 +267,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
     if (!_clock.isSynchronized())
         addTimeEstimate(call);
     _queue.add(call);
-    ++_requestCount;
+    ++_serverActivityCount;
     _storage.flushData();
     if (!postponeCall)
         executePostCalls();
@@ -277,7 +277,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
 /// waits for the answer to its last call.
 void ServiceCaller::compressLastBatch()
 {
-    constexpr size_t MIN_CALLS = 50; // fewer calls are not worth compressing
+    constexpr size_t MIN_CALLS_TO_COMPRESS = 50; // fewer calls are not worth compressing
     const auto all = _queue.items();
     size_t first = all.size();
     while (first > 0 && !CompressedCalls::isCompressed(all[first - 1]) &&
@@ -285,7 +285,8 @@ void ServiceCaller::compressLastBatch()
         --first;
     const auto calls = all.subspan(first);
     const auto isAwaited = [&calls](const QueueCallback& one) { return one.call == calls.back(); };
-    if (calls.size() < MIN_CALLS || wasSent(calls.back()) || std::ranges::any_of(_queueCallbacks, isAwaited))
+    if (calls.size() < MIN_CALLS_TO_COMPRESS || wasSent(calls.back()) ||
+        std::ranges::any_of(_queueCallbacks, isAwaited))
         return;
     const Value packed = CompressedCalls::compress(calls);
     if (const auto guessed = std::ranges::find_if(calls, [](const Value& call) { return call.has(BOOT_ID); });
@@ -349,7 +350,7 @@ void ServiceCaller::onPlayerActivated()
         for (const QueueCallback& one : waiting)
             one.fail();
     });
-    useActiveQueue();
+    switchToActivePlayersQueue();
     if (_state == State::IN_FLIGHT)
         return;
     _retryTimer.stop();
@@ -367,7 +368,7 @@ void ServiceCaller::postAPI(const Owner& owner, const std::string& endpoint, con
 
 /// Uses the queue in the active player's record. Calls that were made before the server had given the player an id are
 /// added to it.
-void ServiceCaller::useActiveQueue()
+void ServiceCaller::switchToActivePlayersQueue()
 {
     const std::string user = _storage.activeUser();
     if (user == _queueUser)
@@ -408,10 +409,10 @@ void ServiceCaller::deletePlayerData(const std::string& user)
 
 void ServiceCaller::executePostCalls()
 {
-    useActiveQueue();
+    switchToActivePlayersQueue();
     if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend())
         return;
-    _failedBatches = 0;
+    _failedBatchCount = 0;
     sendBatch();
 }
 
@@ -420,7 +421,7 @@ void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, 
     _queueCallbacks.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
     if (_state == State::IN_FLIGHT) // the callbacks are called after the batch that is being sent
         return;
-    _failedBatches = 0;
+    _failedBatchCount = 0;
     sendNext();
 }
 
@@ -436,7 +437,7 @@ void ServiceCaller::sendNext()
 {
     _retryTimer.stop();
     _state = State::IDLE;
-    useActiveQueue();
+    switchToActivePlayersQueue();
     if (canSend())
         sendBatch();
     else
@@ -449,7 +450,7 @@ void ServiceCaller::sendBatch()
     _state = State::IN_FLIGHT;
     for (QueueCallback& one : _queueCallbacks)
         one.wasBatchSent = one.waitsForQueue();
-    const std::string id = selectBatch();
+    const std::string id = selectBatchAndGetId();
     _storage.flushData();
     // Sent in the next frame, because the batch's id has to be stored on the device before.
     timer(0ms, [this, request = makeRequest(_queueUser, BATCH_ENDPOINT, writeBatch(), id)] {
@@ -459,11 +460,11 @@ void ServiceCaller::sendBatch()
 
 /// Selects the calls of the first batch and returns its id. No more calls can be added to the batch after that. Calls
 /// that an earlier version of the game has stored may have no batch id yet.
-std::string ServiceCaller::selectBatch()
+std::string ServiceCaller::selectBatchAndGetId()
 {
     const Value known = _queue[size_t{0}][BATCH_ID];
     const std::string id = known ? known.text() : newMessageId();
-    _sentQueue = _queue;
+    _queueOfSentCalls = _queue;
     _sentCalls.clear();
     for (size_t i = 0; i < std::min(_queue.size(), MAX_BATCH_CALLS) && _queue[i][BATCH_ID] == known; ++i)
         _sentCalls.push_back(_queue[i]);
@@ -496,8 +497,8 @@ std::string ServiceCaller::writeBatch() const
 /// was made. Earlier versions of the game stored only some of these fields.
 void ServiceCaller::writeAge(const Value& call)
 {
-    if (const auto age = ageOf(call))
-        return setTime(call, AGE, *age);
+    if (const auto age = ageOfCall(call))
+        return replaceTimeEstimate(call, AGE, *age);
     const int64_t byDevice = (Clock::current().unixTime() - call[DEVICE_TIME].integer()) / 1000;
     for (const char* own : {DEVICE_TIME, BOOT_ID, TIME_SINCE_BOOT})
         call.remove(own);
@@ -532,10 +533,10 @@ void ServiceCaller::onBatchEnd(const Answer& answer)
 void ServiceCaller::onBatchSuccess(const Value& answer)
 {
     _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "close"});
-    _failedBatches = 0;
-    removeCalls(_sentQueue, _sentCalls);
+    _failedBatchCount = 0;
+    removeCalls(_queueOfSentCalls, _sentCalls);
     _storage.flushData();
-    useActiveQueue();
+    switchToActivePlayersQueue();
     const auto hasArrived = [this](const QueueCallback& one) {
         return one.waitsForQueue() ? one.wasBatchSent && _queue.size() == 0 : wasSent(one.call);
     };
@@ -555,7 +556,7 @@ void ServiceCaller::onBatchRefused()
     std::vector<QueueCallback> refused;
     if (_sentCalls.size() == 1) {
         LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sentCalls[0]["endpoint"]}}));
-        removeCalls(_sentQueue, _sentCalls);
+        removeCalls(_queueOfSentCalls, _sentCalls);
         refused = takeCallbacks([this](const QueueCallback& one) { return wasSent(one.call); });
     }
     const std::string id = _sentCalls[0][BATCH_ID].text();
@@ -572,7 +573,7 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
     const std::vector<QueueCallback> failed = takeCallbacks(&QueueCallback::wasBatchSent);
     if (std::ranges::any_of(_queueCallbacks, &QueueCallback::waitsForQueue))
         sendNext(); // `executePostsFromDisk` was called while the batch was being sent
-    else if (const int failures = _failedBatches++; RETRY_NO == -1 || failures <= RETRY_NO) {
+    else if (const int failures = _failedBatchCount++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
         const int delay =
             RETRY_NO == -1 ? INTERNET_CONNECTION_TIMEOUT : RETRY_DELAYS->at(std::min(size_t(failures), last));

@@ -112,7 +112,7 @@ public:
     bool hasCallsInQueue() const { return _queue.size() > 0; }
     /// A number that rises with each request, each queued call and each answer. If it has changed since the player's
     /// record was requested, the received record may be out of date.
-    int requestCount() const { return _requestCount; }
+    int serverActivityCount() const { return _serverActivityCount; }
     /// Whether another owner is waiting for an answer. The server may already have changed the player's record for that
     /// request, while the game has not.
     bool hasOtherRequests(const Owner& owner) const;
@@ -162,12 +162,12 @@ private:
     Value _queue = Value::list();
     State _state = State::IDLE;
     bool _isPaused = false;
-    Value _sentQueue;              // the queue from which the batch in flight was made
+    Value _queueOfSentCalls;       // the queue from which the batch in flight was made
     std::vector<Value> _sentCalls; // the calls of the batch in flight
     std::string _openBatchId;      // the id of the batch to which new calls belong
     size_t _openBatchCapacity = 0; // how many more calls can be added to that batch
-    int _failedBatches = 0;        // how many batches have failed since the last success
-    int _requestCount = 0;
+    int _failedBatchCount = 0;     // how many batches have failed since the last success
+    int _serverActivityCount = 0;
     std::map<int, OpenRequest> _openRequests; // by the value of `_lastRequestNumber` when they were sent
     int _lastRequestNumber = 0;
     Timer _retryTimer;
@@ -178,18 +178,18 @@ private:
                             const std::string& messageId) const;
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
     void storeSecret(const std::string& userId, const Value& answer);
-    void updateTime(const std::string& userId, const Value& answer, int64_t asked);
+    void updateServerTime(const std::string& userId, const Value& answer, int64_t asked);
     void compressLastBatch();
     void decompressFirstBatch() const;
     void addTimeEstimate(const Value& call) const;
     static void writeAge(const Value& call);
 
     void onPlayerActivated();
-    void useActiveQueue();
+    void switchToActivePlayersQueue();
     bool canSend() const;
     void sendNext();
     void sendBatch();
-    std::string selectBatch();
+    std::string selectBatchAndGetId();
     std::string writeBatch() const;
     bool wasSent(const Value& call) const;
     void onBatchEnd(const Answer& answer);

@@ -222,7 +222,7 @@ void Button::onTouch(const TouchEvent& event)
         rawTouch(event, *this);
     if (isDisposed() || !_isEnabled)
         return;
-    const std::vector<const Touch*> touches = event.allOn(*this);
+    const std::vector<const Touch*> touches = event.findTouches(*this);
     if (touches.empty())
         changeState(restingState());
     for (const Touch* touch : touches)
@@ -248,7 +248,7 @@ void Button::handleTouch(const Touch& touch)
         release();
 }
 
-double Button::pressableFrom(const DisplayObject& object)
+double Button::pressableFromTime(const DisplayObject& object)
 {
     // Seconds for which a button has to be visible before a press counts; longer if it costs something.
     constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1;
@@ -256,14 +256,14 @@ double Button::pressableFrom(const DisplayObject& object)
     for (const DisplayObject* ancestor = &object; ancestor; ancestor = ancestor->parent())
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
             visibleTime = MIN_PRICE_VISIBLE_TIME;
-    const double since = object.earliestValidPress();
+    const double since = object.earliestValidPressTime();
     return std::clamp(*_lastEarlyPressTime, since, since + visibleTime) + visibleTime;
 }
 
 bool Button::isPressable(const DisplayObject& object)
 {
     const double now = Clock::current().seconds();
-    if (now >= pressableFrom(object))
+    if (now >= pressableFromTime(object))
         return true;
     _lastEarlyPressTime = now;
     return false;
@@ -294,7 +294,7 @@ void Button::release()
         return;
     if (!canTrigger())
         return changeState(restingState());
-    _lastActionTime = Clock::current().seconds();
+    _lastTriggerTime = Clock::current().seconds();
     if (isToggle)
         setSelected(!_isSelected);
     else
@@ -310,8 +310,8 @@ void Button::release()
 bool Button::canTrigger() const
 {
     const double now = Clock::current().seconds();
-    return earliestValidPress() < _pressTime && ToolTipManager::canDo() &&
-           (_lastActionTime < 0 || now - _lastActionTime >= MIN_CLICK_INTERVAL);
+    return earliestValidPressTime() < _pressTime && ToolTipManager::canDo() &&
+           (_lastTriggerTime < 0 || now - _lastTriggerTime >= MIN_CLICK_INTERVAL);
 }
 
 void Button::setPrice(const std::string& price)
@@ -320,7 +320,7 @@ void Button::setPrice(const std::string& price)
         ignoreEarlierPresses();
 }
 
-void Button::setUsable(bool isUsable)
+void Button::setEnabledOrGrey(bool isUsable)
 {
     _effects.disabled = {};
     setEnabled(isUsable);
@@ -336,14 +336,14 @@ void Button::highlight(int times, double duration, bool size, bool brightness)
     if (brightness && _highlightBrightness == 0)
         tween(_highlightBrightness, duration, 0.2)
             .repeat(repetitions)
-            .returning()
+            .alternatingDirection()
             .atStep(&Button::applyHighlight)
             .then([this] {
                 _highlightBrightness = 0;
                 applyHighlight();
             });
-    if (size && !Tweens::current().isMoving(*this))
-        tween(*this, duration, {.scale = 1.05}, Ease::linear).repeat(repetitions).returning();
+    if (size && !Tweens::current().hasRunningTween(*this))
+        tween(*this, duration, {.scale = 1.05}, Ease::linear).repeat(repetitions).alternatingDirection();
 }
 
 void Button::applyHighlight()

@@ -101,7 +101,7 @@ public:
     static bool isPressable(const DisplayObject& object);
     /// From when a press on the object counts, in seconds of the clock. Each press that comes too early postpones this,
     /// since a player who goes on tapping has not looked at the screen.
-    static double pressableFrom(const DisplayObject& object);
+    static double pressableFromTime(const DisplayObject& object);
 
     std::function<void(const TouchEvent&, Button&)> rawTouch; // called first for each touch event, also while disabled
     std::string sound{DEFAULT_SOUND};                         // "" for none
@@ -112,7 +112,7 @@ public:
     bool isEnabled() const { return _isEnabled; }
     void setEnabled(bool isEnabled);
     /// Like `setEnabled`, but a disabled button is grey instead of half transparent.
-    void setUsable(bool isUsable);
+    void setEnabledOrGrey(bool isUsable);
     bool isSelected() const { return _isSelected; }
     void setSelected(bool isSelected);
 
@@ -126,7 +126,7 @@ public:
 private:
     /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
     /// them.
-    inline static Static<double> _lastActionTime{-1};
+    inline static Static<double> _lastTriggerTime{-1};
     inline static Static<double> _lastEarlyPressTime{0}; // when a press last came too early, in seconds
 
     const Ref<Container> _container;

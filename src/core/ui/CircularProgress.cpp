@@ -53,24 +53,24 @@ void CircularProgress::pause(bool paused)
 /// Masks the meter with a slice of a square. The square is so large that it covers the whole picture.
 void CircularProgress::drawValue(double value)
 {
-    constexpr int SIDES = 4;
+    constexpr int POLYGON_SIDES = 4;
     constexpr double FULL_CIRCLE = 2 * std::numbers::pi, TWELVE_O_CLOCK = -std::numbers::pi / 2;
     _current = MathUtil::clampNumber(value, _min, _max);
     const double ratio = _max == _min ? 0 : (_current - _min) / (_max - _min);
     const double visiblePart = invertDirection ? 1 - ratio : ratio;
 
     const Rect own = _meter->localBounds();
-    const double radius = 1.2 * std::hypot(own.width, own.height) / 2 / std::cos(std::numbers::pi / SIDES);
+    const double radius = 1.2 * std::hypot(own.width, own.height) / 2 / std::cos(std::numbers::pi / POLYGON_SIDES);
     std::vector<Point> corners{{0, 0}};
     const auto add = [&](double angle) { corners.push_back({radius * std::cos(angle), radius * std::sin(angle)}); };
-    for (int i = 0; i <= std::floor(visiblePart * SIDES); ++i)
-        add(TWELVE_O_CLOCK + i * FULL_CIRCLE / SIDES);
-    if (visiblePart * SIDES != std::floor(visiblePart * SIDES))
+    for (int i = 0; i <= std::floor(visiblePart * POLYGON_SIDES); ++i)
+        add(TWELVE_O_CLOCK + i * FULL_CIRCLE / POLYGON_SIDES);
+    if (visiblePart * POLYGON_SIDES != std::floor(visiblePart * POLYGON_SIDES))
         add(TWELVE_O_CLOCK + visiblePart * FULL_CIRCLE);
 
     _sliceMask->clear();
     if (visiblePart > 0)
-        _sliceMask->polygon(std::move(corners), 0);
+        _sliceMask->addPolygon(std::move(corners), 0);
     _sliceMask->setPosition(own.center());
     _sliceMask->setScaleX(invertDirection ? -1 : 1);
 }
@@ -86,8 +86,8 @@ CircularProgressMultiColors::CircularProgressMultiColors(std::vector<Ref<Texture
 
 void CircularProgressMultiColors::swapMeter(size_t current, int background)
 {
-    meter().swapTexture(_textures.at(current));
+    meter().setTextureKeepingSize(_textures.at(current));
     if (background >= 0)
-        _backgroundMeter->swapTexture(_textures.at(static_cast<size_t>(background)));
+        _backgroundMeter->setTextureKeepingSize(_textures.at(static_cast<size_t>(background)));
     _backgroundMeter->setVisible(background >= 0);
 }

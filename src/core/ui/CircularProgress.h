@@ -55,7 +55,7 @@ public:
                                          bool tweened = false);
     /// `current` and `background` are indexes of the textures; `background` -1 shows nothing behind the meter.
     void swapMeter(size_t current, int background);
-    void setHideMeters(bool isHidden) { meters->setVisible(!isHidden); }
+    void setMetersHidden(bool isHidden) { meters->setVisible(!isHidden); }
 
 private:
     const std::vector<Ref<Texture>> _textures;

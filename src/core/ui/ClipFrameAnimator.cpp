@@ -42,13 +42,15 @@ double ClipFrameAnimator::playReverseTo(int frameCount, double delay, std::optio
 
 void ClipFrameAnimator::playEaseBack(int frame, double duration, double delay, std::function<void()> onComplete)
 {
-    constexpr double STEP = 0.3; // duration of the first and of the last movement, in seconds
+    constexpr double SWING_DURATION = 0.3; // duration of the first and of the last movement, in seconds
     const int start = currentFrame();
     const int swing = static_cast<int>(MathUtil::clampNumber((frame - start) / 10.0, 3, 5));
     Timeline way = timeline();
-    way.add(tweenFrames(start, start - swing, STEP, Ease::quadOut), delay);
-    way.add(tweenFrames(start - swing, frame + swing, std::max(0.0, duration - 2 * STEP), Ease::quadOut), delay + STEP);
-    way.add(tweenFrames(frame + swing, frame, STEP, Ease::quadOut), delay + std::max(STEP, duration - STEP));
+    way.add(tweenFrames(start, start - swing, SWING_DURATION, Ease::quadOut), delay);
+    way.add(tweenFrames(start - swing, frame + swing, std::max(0.0, duration - 2 * SWING_DURATION), Ease::quadOut),
+            delay + SWING_DURATION);
+    way.add(tweenFrames(frame + swing, frame, SWING_DURATION, Ease::quadOut),
+            delay + std::max(SWING_DURATION, duration - SWING_DURATION));
     if (onComplete)
         way.then(std::move(onComplete));
 }

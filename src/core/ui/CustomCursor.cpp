@@ -28,7 +28,7 @@ void CustomCursor::removeCustomCursor(const DisplayObject& target)
 
 void CustomCursor::onTouch(const Entry& entry, const TouchEvent& event) const
 {
-    const Touch* touch = event.on(*entry.target.get(), Touch::Phase::HOVER);
+    const Touch* touch = event.findTouch(*entry.target.get(), Touch::Phase::HOVER);
     if (!touch)
         return hide(entry);
     _layer.addChild(entry.cursor);

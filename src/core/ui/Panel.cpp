@@ -28,7 +28,7 @@ void Panel::handleBackKey()
 {
     if (!_isClosing && closeButton && closeButton->isVisible() && closeButton->alpha() > 0 &&
         closeButton->isEnabled() && closeButton->isTouchable())
-        onBackKey();
+        closeByBackKey();
 }
 
 void Panel::close(std::function<void()> onClose)

@@ -45,7 +45,7 @@ protected:
     virtual void handleBackKey();
     /// The back key was pressed, and the panel has a close button that can be pressed. Alerts override this to do what
     /// their harmless button does.
-    virtual void onBackKey() { close(); }
+    virtual void closeByBackKey() { close(); }
 
     /// The names of the layout entries and textures for the panel's frame.
     struct CommonElements {

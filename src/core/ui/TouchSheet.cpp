@@ -12,16 +12,16 @@ namespace {
 
 constexpr double DOUBLE_TAP_TIME = 0.3;  // the longest time between the two taps, in seconds
 constexpr double QUICK_PINCH_TIME = 0.4; // the longest duration of a quick pinch, in seconds
-constexpr double QUICK_PINCH_STEPS = 20;
+constexpr double QUICK_PINCH_ZOOM_STEPS = 20;
 /// Two fingers zoom for as long as they move. If they rest between two touch events, only so many seconds count.
 constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;
-constexpr double THROW_FACTOR = 10; // a released content scrolls on by the finger's speed times this
+constexpr double THROW_DISTANCE_FACTOR = 10; // a released content scrolls on by the finger's speed times this
 /// After a release, the content moves to its final position: with an animation if that is farther away than the first
 /// distance, with a jump if it is farther than the second one, otherwise not at all.
 constexpr double MIN_ANIMATED_DISTANCE = 10, MIN_JUMP_DISTANCE = 5;
-constexpr double ZOOM_TIME = 0.3;               // seconds for a zoom by a double tap, or a scroll by the game
-constexpr double END_CALLBACK_DELAY = 0.5;      // seconds before `dragEnd` or `zoomEnd` is called
-constexpr double MIN_CONTENT_SIZE_FACTOR = 1.5; // the longer side of the content, as a multiple of the stage's
+constexpr double ZOOM_TIME = 0.3;                  // seconds for a zoom by a double tap, or a scroll by the game
+constexpr double END_CALLBACK_DELAY = 0.5;         // seconds before `dragEnd` or `zoomEnd` is called
+constexpr double MIN_CONTENT_TO_STAGE_RATIO = 1.5; // the longer side of the content, as a multiple of the stage's
 
 Point floored(Point point)
 {
@@ -74,14 +74,14 @@ DisplayObject* TouchSheet::hitTest(Point local)
     return hit || !isWaiting || !_viewport.contains(local) ? hit : this;
 }
 
-Point TouchSheet::corner() const
+Point TouchSheet::topLeft() const
 {
     return {_contents->x() - _contents->pivotX() * _contents->scaleX(),
             _contents->y() - _contents->pivotY() * _contents->scaleY()};
 }
 
 /// Moves the bounds of the content so that they reach beyond the viewport's edges by no more than the tolerance allows.
-Rect TouchSheet::clamp(Rect bounds, double tolerance) const
+Rect TouchSheet::clampBounds(Rect bounds, double tolerance) const
 {
     if (bounds.x > _viewport.x + tolerance)
         bounds.x = std::min(_viewport.x, std::floor(_viewport.x + tolerance));
@@ -113,7 +113,7 @@ double TouchSheet::allowedZoom(double zoom) const
                  leastWide = (_viewport.width - rim) / own.width - tolerated;
     const bool isHigh = std::floor(own.height * zoom) >= std::floor(own.width * zoom) - 10;
     return std::max({std::min(zoom, 1 + zoomTolerance), stage.x, stage.y, leastHigh,
-                     MIN_CONTENT_SIZE_FACTOR * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
+                     MIN_CONTENT_TO_STAGE_RATIO * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
 }
 
 void TouchSheet::clampZoom()
@@ -127,7 +127,7 @@ double TouchSheet::allowedDefaultZoom() const
     return lockZoom ? std::max(defaultZoom, minZoom()) : allowedZoom(defaultZoom);
 }
 
-void TouchSheet::setCorner(Point corner)
+void TouchSheet::setTopLeft(Point corner)
 {
     _contents->setPosition(corner.x + _contents->pivotX() * _contents->scaleX(),
                            corner.y + _contents->pivotY() * _contents->scaleY());
@@ -135,8 +135,8 @@ void TouchSheet::setCorner(Point corner)
 
 void TouchSheet::coverViewport()
 {
-    const Rect clamped = clamp(_contents->bounds(), scrollerTolerance);
-    setCorner({clamped.x, clamped.y});
+    const Rect clamped = clampBounds(_contents->bounds(), scrollerTolerance);
+    setTopLeft({clamped.x, clamped.y});
 }
 
 void TouchSheet::onContentsChanged(Point position)
@@ -149,7 +149,7 @@ void TouchSheet::onContentsChanged(Point position)
 
 void TouchSheet::onTouch(const TouchEvent& event)
 {
-    const auto touches = event.allOn(*this);
+    const auto touches = event.findTouches(*this);
     if (!enabled || !_contents || touches.empty())
         return;
     if (touches.size() > 1) {
@@ -203,7 +203,7 @@ void TouchSheet::startDrag(const Touch& touch)
     _pressPosition = touch.positionIn(*this);
     _dragOrigin.reset();
     _isDragging = false;
-    _cornerAtPress = corner();
+    _topLeftAtPress = topLeft();
 }
 
 /// Scrolls the content. The drag only starts after a certain distance, and the content moves from there on, so that it
@@ -226,9 +226,9 @@ void TouchSheet::drag(const Touch& touch)
         Touches::current().claimTouch(touch.id, *this);
     }
     _focusedPos.reset();
-    const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
-    const Rect clamped = clamp({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
-    setCorner({clamped.x, clamped.y});
+    const Point wanted = floored(_topLeftAtPress + place - *_dragOrigin);
+    const Rect clamped = clampBounds({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
+    setTopLeft({clamped.x, clamped.y});
     _contents->setPosition(floored(_contents->position()));
     onContentsChanged({});
 }
@@ -241,10 +241,10 @@ void TouchSheet::release(const Touch& touch)
     Rect bounds = _contents->bounds();
     const Point speed = touch.speedIn(*this);
     if (std::exchange(_isDragging, false) && speed.length() > MIN_THROW_DISTANCE) {
-        bounds.x += THROW_FACTOR * speed.x;
-        bounds.y += THROW_FACTOR * speed.y;
+        bounds.x += THROW_DISTANCE_FACTOR * speed.x;
+        bounds.y += THROW_DISTANCE_FACTOR * speed.y;
     }
-    const Rect clamped = clamp(bounds, scrollerTolerance);
+    const Rect clamped = clampBounds(bounds, scrollerTolerance);
     const Point target{clamped.x + _contents->pivotX() * _contents->scaleX(),
                        clamped.y + _contents->pivotY() * _contents->scaleY()};
     const Point distance = target - _contents->position();
@@ -274,7 +274,7 @@ void TouchSheet::moveContents(Point place, double seconds)
 }
 
 /// Zooms by a fixed amount in each sixtieth of a second in which the fingers move, however fast they are. A quick pinch
-/// zooms by `QUICK_PINCH_STEPS` such amounts when the fingers are lifted.
+/// zooms by `QUICK_PINCH_ZOOM_STEPS` such amounts when the fingers are lifted.
 void TouchSheet::pinch(const Touch& one, const Touch& other)
 {
     const double distance = (one.position - other.position).length(),
@@ -297,7 +297,7 @@ void TouchSheet::pinch(const Touch& one, const Touch& other)
     };
     const bool isLifted = one.phase == Touch::Phase::ENDED || other.phase == Touch::Phase::ENDED;
     if (isLifted && now - _lastPressTime < QUICK_PINCH_TIME)
-        onZoom(QUICK_PINCH_STEPS * stepFrom(_pinch->startDistance), _pinch->middle, true);
+        onZoom(QUICK_PINCH_ZOOM_STEPS * stepFrom(_pinch->startDistance), _pinch->middle, true);
     else
         onZoom(60 * seconds * stepFrom(before), _pinch->middle);
 }
@@ -348,7 +348,7 @@ void TouchSheet::scroll(Point delta, bool tweened)
     Rect bounds = _contents->bounds();
     bounds.x += delta.x;
     bounds.y += delta.y;
-    const Rect clamped = clamp(bounds, 2 * scrollerTolerance);
+    const Rect clamped = clampBounds(bounds, 2 * scrollerTolerance);
     const Point place{clamped.x + _contents->pivotX() * _contents->scaleX(),
                       clamped.y + _contents->pivotY() * _contents->scaleY()};
     if (tweened)

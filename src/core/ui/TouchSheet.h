@@ -100,19 +100,19 @@ private:
         double lastEventTime; // the time of the last touch event, in seconds
     };
     std::optional<Pinch> _pinch;
-    Point _cornerAtPress;
+    Point _topLeftAtPress;
     bool _isDragging = false;
     std::optional<MapPos> _savedPos;
     Tween _move; // moves or zooms the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
     bool isMoving() const { return _move.isPending(); }
-    Point corner() const;
-    Rect clamp(Rect bounds, double tolerance) const;
+    Point topLeft() const;
+    Rect clampBounds(Rect bounds, double tolerance) const;
     double minZoom() const;
     double allowedZoom(double zoom) const;
     void clampZoom();
-    void setCorner(Point corner);
+    void setTopLeft(Point corner);
     void coverViewport();
     void onContentsChanged(Point position);
     void onTouch(const TouchEvent& event);

@@ -60,7 +60,7 @@ void ActionsQueue::executeAction(size_t index)
         executeNext();
 }
 
-void ActionsQueue::setHandler(Action onExecutionComplete)
+void ActionsQueue::setCompletionHandler(Action onExecutionComplete)
 {
     if (onExecutionComplete)
         _onExecutionComplete = std::move(onExecutionComplete);
@@ -70,7 +70,7 @@ void ActionsQueue::instantExecution(Action onExecutionComplete)
 {
     if (_isDestroyed)
         return;
-    setHandler(std::move(onExecutionComplete));
+    setCompletionHandler(std::move(onExecutionComplete));
     const Lifetime life = lifetime();
     while (!life.hasEnded() && !_entries.empty())
         executeFirst();
@@ -80,7 +80,7 @@ void ActionsQueue::delayedExecution(double delay, Action onExecutionComplete)
 {
     if (_isDestroyed)
         return;
-    setHandler(std::move(onExecutionComplete));
+    setCompletionHandler(std::move(onExecutionComplete));
     if (!_entries.empty())
         repeat(std::chrono::milliseconds(std::llround(delay * 1000)), &ActionsQueue::executeFirst)
             .setTickLimit(static_cast<int>(_entries.size()));

@@ -39,7 +39,7 @@ public:
     {
         if (_isDestroyed)
             return;
-        setHandler(std::move(onExecutionComplete));
+        setCompletionHandler(std::move(onExecutionComplete));
         _listenerOwner = std::make_unique<Owner>();
         dispatcher.addListener<E>(type, *_listenerOwner, [this](const E&) { executeFirst(); });
         executeFirst();
@@ -60,5 +60,5 @@ private:
     std::unique_ptr<Owner> _listenerOwner; // owns the listener of `eventExecution`
     bool _isDestroyed = false;
 
-    void setHandler(Action onExecutionComplete);
+    void setCompletionHandler(Action onExecutionComplete);
 };

@@ -42,7 +42,7 @@ void alignY(const AlignUtil::Source& source, DisplayObject* target, double part,
 }
 
 /// Returns the two words of "alignLeft-alignTop"; the second one is empty for a single word.
-std::pair<std::string_view, std::string_view> split(std::string_view word)
+std::pair<std::string_view, std::string_view> splitAtHyphen(std::string_view word)
 {
     const size_t hyphen = std::min(word.find('-'), word.size());
     return {word.substr(0, hyphen), word.substr(std::min(hyphen + 1, word.size()))};
@@ -50,7 +50,7 @@ std::pair<std::string_view, std::string_view> split(std::string_view word)
 
 /// Returns the nearest position at which the whole object is on the stage, with half its width as a margin, since the
 /// curve through the points can go beyond them.
-Point keepInView(const DisplayObject& object, Point place)
+Point nearestPositionInView(const DisplayObject& object, Point place)
 {
     const Stage* stage = object.stage();
     if (!stage)
@@ -75,7 +75,7 @@ std::string AlignUtil::oppositeDirection(std::string_view alignType)
         const auto found = std::ranges::find(OPPOSITES, word, &std::pair<std::string_view, std::string_view>::first);
         return std::string(found == std::end(OPPOSITES) ? word : found->second);
     };
-    const auto [first, second] = split(alignType);
+    const auto [first, second] = splitAtHyphen(alignType);
     return second.empty() ? opposite(first) : opposite(first) + "-" + opposite(second);
 }
 
@@ -130,7 +130,7 @@ void AlignUtil::centerMiddle(const Source& source, DisplayObject* target, Point 
 
 void AlignUtil::align(const Source& source, DisplayObject* target, std::string_view alignType, Point offsets)
 {
-    const auto [first, second] = split(alignType);
+    const auto [first, second] = splitAtHyphen(alignType);
     for (const std::string_view word : {first, second}) {
         if (word == ALIGN_LEFT)
             left(source, target, offsets.x);
@@ -345,7 +345,7 @@ Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination,
         flight.points.push_back((target.position() + destination) * 0.5 + aside);
     }
     for (Point& point : flight.points)
-        point = keepInView(target, point);
+        point = nearestPositionInView(target, point);
     flight.points.push_back(destination);
     const double seconds = flight.duration == 0 ? FLY_PATH_DURATION : flight.duration;
     const DisplayValues values{.path = Path::through(flight.points),

@@ -15,7 +15,7 @@ constexpr const char* RUNTIME = "native";
 constexpr const char* RUNTIME = "native Debug"; // marks error reports of developers
 #endif
 
-std::string lower(std::string text)
+std::string toLower(std::string text)
 {
     std::ranges::transform(text, text.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
     return text;
@@ -27,7 +27,7 @@ bool containsAny(const std::string& text, const char* const (&words)[N])
     return std::ranges::any_of(words, [&text](const char* word) { return text.find(word) != text.npos; });
 }
 
-int longerSide()
+int longerScreenSide()
 {
     const DeviceRecord device = DeviceUtil::getMobileDeviceInfo();
     return std::max(device.width, device.height);
@@ -42,8 +42,8 @@ DeviceRecord DeviceUtil::getMobileDeviceInfo()
 
 std::string DeviceUtil::getPlatform()
 {
-    const std::string system = getMobileDeviceInfo().systemText;
-    if (containsAny(lower(system), {"iphone", "ipad", "ios"}))
+    const std::string system = getMobileDeviceInfo().systemDescription;
+    if (containsAny(toLower(system), {"iphone", "ipad", "ios"}))
         return IOS_SYSTEM;
     return system.find("Linux") != system.npos ? ANDROID_SYSTEM : IOS_SYSTEM;
 }
@@ -65,7 +65,7 @@ DeviceUtil::PlatformInfo DeviceUtil::getPlatformInfo()
         return info;
     }
     // In "iPhone OS 14.4 iPhone12,1" the version follows the word OS, and the model is the last word.
-    std::istringstream words(device.systemText);
+    std::istringstream words(device.systemDescription);
     std::string before;
     for (std::string word; words >> word; before = word) {
         if (before == "OS" && info.os.empty())
@@ -84,7 +84,7 @@ std::string DeviceUtil::getIPhoneModel()
                                                    {2208, "iPhone Plus"}, {2436, IPHONE_X},    {1624, IPHONE_X},
                                                    {1792, IPHONE_X},      {2688, IPHONE_X},    {1024, "iPad"},
                                                    {2048, "iPad Air"},    {2732, "iPad Pro"}};
-    const auto label = LABELS.find(longerSide());
+    const auto label = LABELS.find(longerScreenSide());
     return label == LABELS.end() ? "iPad" : label->second;
 }
 
@@ -92,13 +92,13 @@ bool DeviceUtil::isNotches()
 {
     constexpr double NOTCHED_ASPECT_RATIO = 896.0 / 414;
     const DeviceRecord device = getMobileDeviceInfo();
-    const double ratio = double(longerSide()) / std::min(device.width, device.height);
+    const double ratio = double(longerScreenSide()) / std::min(device.width, device.height);
     return std::abs(ratio - NOTCHED_ASPECT_RATIO) / NOTCHED_ASPECT_RATIO < 0.005;
 }
 
 bool DeviceUtil::isModelWithNotch()
 {
-    return containsAny(lower(getMobileDeviceInfo().model),
+    return containsAny(toLower(getMobileDeviceInfo().model),
                        {"iphone10,3", "iphone11,2", "iphone11,6", "iphone11,8", "iphone12,1", "iphone12,3",
                         "iphone12,5", "iphone13", "iphone14", "iphone x", "iphone 11,2", "iphone 11,6", "iphone 11,8",
                         "iphone 12,1", "iphone 12,3", "iphone 12,5", "iphone 13", "iphone 14"});

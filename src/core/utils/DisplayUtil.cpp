@@ -103,7 +103,7 @@ Tween DisplayUtil::shrink(DisplayObject& target, double duration, bool destroy)
 
 Timeline DisplayUtil::jiggle(DisplayObject& target, const Shake& shake)
 {
-    constexpr double SWING = std::numbers::pi / 20;
+    constexpr double SWING_ANGLE = std::numbers::pi / 20;
     beginEffect(target);
     Tweens& tweens = Tweens::current();
     Timeline timeline = tweens.timeline(target);
@@ -111,8 +111,8 @@ Timeline DisplayUtil::jiggle(DisplayObject& target, const Shake& shake)
     if (shake.toUp)
         timeline.add(tweens.tween(target, target, 0.2 / shake.speed, {.y = y - 10}));
     for (int i = 0; i < shake.steps; ++i) {
-        timeline.add(tweens.tween(target, target, 0.1 / shake.speed, {.rotation = -SWING}));
-        timeline.add(tweens.tween(target, target, 0.1 / shake.speed, {.rotation = SWING}));
+        timeline.add(tweens.tween(target, target, 0.1 / shake.speed, {.rotation = -SWING_ANGLE}));
+        timeline.add(tweens.tween(target, target, 0.1 / shake.speed, {.rotation = SWING_ANGLE}));
     }
     timeline.add(tweens.tween(target, target, 0.2 / shake.speed, {.y = y, .rotation = rotation}));
     return repeated(timeline, shake);
@@ -220,7 +220,7 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, Pr
 {
     if (actions.isEnable && !actions.isEnable())
         return;
-    const Touch* touch = event.on(target);
+    const Touch* touch = event.findTouch(target);
     if (!touch) {
         if (actions.onRollOut)
             actions.onRollOut();
@@ -245,7 +245,7 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, Pr
         if (press.state != Press::DOWN)
             return call(actions.onReleaseOutSide);
         press.setState(Press::UP, actions.viewObject);
-        if (target.earliestValidPress() < press.startTime && (actions.noCanDo || ToolTipManager::canDo()))
+        if (target.earliestValidPressTime() < press.startTime && (actions.noCanDo || ToolTipManager::canDo()))
             call(actions.onRelease);
         return;
     case Touch::Phase::MOVED:
@@ -281,7 +281,7 @@ Ref<Image> DisplayUtil::showArrow(Ref<Texture> texture, Point place, const Arrow
             .tween(*image, *image, arrow.duration, {.x = end.x, .y = end.y})
             .after(arrow.delay)
             .repeat(Tween::FOREVER)
-            .returning();
+            .alternatingDirection();
     }
     return image;
 }

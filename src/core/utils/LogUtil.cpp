@@ -46,13 +46,13 @@ void LogUtil::logRemotely(const Value& logObj)
 
 std::string LogUtil::dump(const Value& value, int indent)
 {
-    constexpr size_t UNIT = 4;
+    constexpr size_t INDENT_WIDTH = 4;
     if (!value.isRecord())
         return (value.isNone() ? "null" : join({&value, 1})) + "\n";
     std::string text = "object {\n";
     for (const auto& [key, member] : value.members())
         if (key != "dump")
-            text += std::string(UNIT * static_cast<size_t>(indent + 1), ' ') + std::string(key) + ": " +
+            text += std::string(INDENT_WIDTH * static_cast<size_t>(indent + 1), ' ') + std::string(key) + ": " +
                     dump(member, indent + 1);
-    return text + std::string(UNIT * static_cast<size_t>(indent), ' ') + "}\n";
+    return text + std::string(INDENT_WIDTH * static_cast<size_t>(indent), ' ') + "}\n";
 }

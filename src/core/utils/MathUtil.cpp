@@ -19,7 +19,7 @@ double MathUtil::sum(std::span<const double> numbers)
     return std::accumulate(numbers.begin(), numbers.end(), 0.0);
 }
 
-double MathUtil::unwrap(double angle, double circle)
+double MathUtil::normalizeAngle(double angle, double circle)
 {
     const double rest = std::fmod(angle, circle);
     return rest > circle / 2 ? rest - circle : rest < -circle / 2 ? rest + circle : rest;

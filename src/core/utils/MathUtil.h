@@ -58,8 +58,8 @@ struct MathUtil {
     static double radiansToDegrees(double radians) { return radians == radians ? radians * 360 / TWO_PI : 0; }
     static double degreesToRadians(double degrees) { return degrees == degrees ? degrees * TWO_PI / 360 : 0; }
     /// Returns the same direction as an angle from -π to π.
-    static double unwrapRadian(double radians) { return unwrap(radians, TWO_PI); }
-    static double unwrapDegrees(double degrees) { return unwrap(degrees, 360); }
+    static double unwrapRadian(double radians) { return normalizeAngle(radians, TWO_PI); }
+    static double unwrapDegrees(double degrees) { return normalizeAngle(degrees, 360); }
     static double length(double x, double y) { return std::sqrt(x * x + y * y); }
 
     struct Polar {
@@ -96,5 +96,5 @@ struct MathUtil {
     static std::string toHex(int32_t n, bool bigEndian = false);
 
 private:
-    static double unwrap(double angle, double circle);
+    static double normalizeAngle(double angle, double circle);
 };

@@ -33,11 +33,11 @@ void logEvents(EventSender& sender, const Owner& owner, std::initializer_list<Ev
 
 void OnScreenLogger::createDebugWindow(EventSender& bus)
 {
-    constexpr int LARGEST = 900;
-    if (*_field)
-        _field->get()->dispose();
+    constexpr int MAX_WINDOW_SIZE = 900;
+    if (*_textField)
+        _textField->get()->dispose();
     // The field is square, so that it also fits after the device was rotated.
-    const int size = std::min({LARGEST, Window::current().width(), Window::current().height()});
+    const int size = std::min({MAX_WINDOW_SIZE, Window::current().width(), Window::current().height()});
     const Ref<TextField> field = make<TextField>(size, size);
     field->setX(10);
     field->setFont("Verdana");
@@ -48,7 +48,7 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
     field->setEffects({TextEffect::glow(0xFFFFFF, 1, 2, 10)});
     field->setTouchable(false);
     Window::current().overlay().addChild(field);
-    _field = field;
+    _textField = field;
     _lines.change().clear();
 
     using Store = Billing::Event;
@@ -65,18 +65,18 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
 
 void OnScreenLogger::write(std::initializer_list<std::string> values)
 {
-    constexpr size_t MOST_LINES = 50;
-    if (!*_field)
+    constexpr size_t MAX_LINES = 50;
+    if (!*_textField)
         return;
     std::string line = std::to_string(Clock::current().now()) + ": ";
     for (const std::string& value : values)
         line += value + " ";
     auto& lines = _lines.change();
     lines.push_back(line);
-    if (lines.size() > MOST_LINES)
+    if (lines.size() > MAX_LINES)
         lines.pop_front();
     std::string text;
     for (const std::string& each : lines)
         text += each + "\n";
-    _field->get()->setText(text);
+    _textField->get()->setText(text);
 }

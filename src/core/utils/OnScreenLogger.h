@@ -20,7 +20,7 @@ struct OnScreenLogger {
     }
 
 private:
-    inline static Static<Ref<TextField>> _field;
+    inline static Static<Ref<TextField>> _textField;
     inline static Static<std::deque<std::string>> _lines;
 
     static void write(std::initializer_list<std::string> values);

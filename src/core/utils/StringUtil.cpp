@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr std::string_view ALPHABET = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
+constexpr std::string_view LETTERS_AND_DIGITS = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
 constexpr std::string_view DIGITS = "0123456789";
 
 bool isBlank(char character)
@@ -20,7 +20,7 @@ bool isBlank(char character)
     return static_cast<unsigned char>(character) <= ' ';
 }
 
-std::string upper(std::string_view text)
+std::string toUpper(std::string_view text)
 {
     std::string result(text);
     std::ranges::transform(result, result.begin(), [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
@@ -84,10 +84,11 @@ struct PriceFormat {
             ++digits;
             at = next + 1;
         }
-        constexpr size_t CENTS = 2, GROUP = 3;
-        if (digits != CENTS)
+        constexpr size_t CENT_DIGITS = 2, GROUP_DIGITS = 3;
+        if (digits != CENT_DIGITS)
             separator = std::exchange(decimalPoint, "");
-        const bool isShort = end - first <= GROUP + (decimalPoint.empty() ? 0 : decimalPoint.size() + CENTS);
+        const bool isShort =
+            end - first <= GROUP_DIGITS + (decimalPoint.empty() ? 0 : decimalPoint.size() + CENT_DIGITS);
         if (isShort && *StringUtil::DIGIT_SEPARATOR != decimalPoint) // the price is too small to have a separator
             separator = *StringUtil::DIGIT_SEPARATOR;
     }
@@ -145,10 +146,10 @@ std::string StringUtil::addLeadingZero(int n)
 std::string StringUtil::getRandomString(size_t length)
 {
     std::random_device chance;
-    std::uniform_int_distribution<size_t> place(0, ALPHABET.size() - 1);
+    std::uniform_int_distribution<size_t> place(0, LETTERS_AND_DIGITS.size() - 1);
     std::string text;
     while (text.size() < length)
-        text += ALPHABET[place(chance)];
+        text += LETTERS_AND_DIGITS[place(chance)];
     return text;
 }
 
@@ -231,23 +232,23 @@ std::string StringUtil::stripHtml(std::string_view text)
 
 std::string StringUtil::toLower(std::string_view text)
 {
-    static const locale_t ALPHABETS = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    static const locale_t UTF8_LOCALE = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     std::u32string letters;
     decodeUtf8(text, letters);
-    if (ALPHABETS)
+    if (UTF8_LOCALE)
         for (char32_t& letter : letters)
-            letter = static_cast<char32_t>(towlower_l(static_cast<wint_t>(letter), ALPHABETS));
+            letter = static_cast<char32_t>(towlower_l(static_cast<wint_t>(letter), UTF8_LOCALE));
     return encodeUtf8(letters);
 }
 
 std::string StringUtil::capitalize(std::string_view text)
 {
-    return upper(text.substr(0, 1)) + std::string(text.substr(std::min<size_t>(1, text.size())));
+    return toUpper(text.substr(0, 1)) + std::string(text.substr(std::min<size_t>(1, text.size())));
 }
 
 bool StringUtil::stringsAreEqual(std::string_view a, std::string_view b, bool caseSensitive)
 {
-    return caseSensitive ? a == b : upper(a) == upper(b);
+    return caseSensitive ? a == b : toUpper(a) == toUpper(b);
 }
 
 std::string StringUtil::extractCurrency(std::string_view price)
@@ -284,10 +285,10 @@ bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
 
 std::string StringUtil::formatLikePrice(double amount, std::string_view price)
 {
-    constexpr double MOST = 1e15; // no real price is higher; keeps the text short enough for the buffer
+    constexpr double MAX_AMOUNT = 1e15; // no real price is higher; keeps the text short enough for the buffer
     const PriceFormat form(price);
     const double known = extractAmount(price);
-    return std::max(amount, known) < MOST && form.write(known) == price ? form.write(amount) : "";
+    return std::max(amount, known) < MAX_AMOUNT && form.write(known) == price ? form.write(amount) : "";
 }
 
 int64_t StringUtil::getVersionNumber(std::string_view version)

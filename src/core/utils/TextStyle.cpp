@@ -12,7 +12,7 @@ double withOffset(double value, int offset)
     return value > 0 ? value + offset : 0;
 }
 
-std::vector<TextEffect> effects(const TextStyle& style)
+std::vector<TextEffect> createEffects(const TextStyle& style)
 {
     std::vector<TextEffect> effects;
     if (style.glowStrength != 0)
@@ -55,7 +55,7 @@ void TextStyle::applyStyle(TextField& field, const TextStyle& style)
     field.setKerning(style.kerning);
     field.setShrinksToFit(style.autoScale);
     field.setBorder(style.border);
-    field.setEffects(Fonts::current().hasBitmapFont(style.font) ? std::vector<TextEffect>() : effects(style));
+    field.setEffects(Fonts::current().hasBitmapFont(style.font) ? std::vector<TextEffect>() : createEffects(style));
     field.setPosition(style.x + style.offsets["x"].number(), style.y + style.offsets["y"].number());
     field.setWidth(style.width);
     field.setHeight(style.height);

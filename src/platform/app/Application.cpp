@@ -34,7 +34,7 @@ static_assert(KeyEvent::LEFT == SDLK_LEFT && KeyEvent::RIGHT == SDLK_RIGHT);
 
 /// Deactivates the application as soon as this event occurs, before the main loop reads it: some devices end a program
 /// that still draws then.
-int deactivateImmediately(void* application, SDL_Event* event)
+int deactivateInBackground(void* application, SDL_Event* event)
 {
     static const std::thread::id gameThread = std::this_thread::get_id();
     if (event->type == SDL_APP_WILLENTERBACKGROUND && std::this_thread::get_id() == gameThread)
@@ -48,7 +48,7 @@ constexpr int SECOND_FINGER_ID_OFFSET = 1'000'000;
 
 /// Returns large memory blocks to the system when they are freed. Otherwise each thread that decodes pictures keeps as
 /// much memory as its largest picture needed.
-void returnLargeBlocksToSystem()
+void returnFreedMemoryToSystem()
 {
 #ifdef __GLIBC__
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
@@ -91,7 +91,7 @@ struct Application::Services {
 
     explicit Services(const Options& options)
         : clock(options.isClockHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
-          files(options.packagedFolder, options.privateFolder, options.decodesPicturesOnDemand),
+          files(options.packagedFolder, options.writableFolder, options.decodesPicturesOnDemand),
           window(
               {.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
     {
@@ -114,10 +114,10 @@ struct Application::Services {
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
 {
     if (!_options.isClockHeld) // in tests this would be slower, since they read the same pictures repeatedly
-        returnLargeBlocksToSystem();
+        returnFreedMemoryToSystem();
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse creates finger events
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // fingers don't create mouse events
-    SDL_AddEventWatch(deactivateImmediately, this);
+    SDL_AddEventWatch(deactivateInBackground, this);
 
     DebugCommands& commands = DebugCommands::current();
     commands.add(_services->owner, "leave", "", [this](auto) { deactivate(); });
@@ -125,16 +125,16 @@ Application::Application(Options options) : _options(std::move(options)), _servi
     commands.add(_services->owner, "back", "", [this](auto) { send(KeyEvent::KEY_DOWN, {KeyEvent::BACK}); });
     commands.add(_services->owner, "context", "", [this](auto) {
         if (_services->window.canDraw())
-            _services->window._gpu->renewContext();
+            _services->window._gpuWindow->renewContext();
     });
 }
 
 Application::~Application()
 {
-    SDL_DelEventWatch(deactivateImmediately, this);
+    SDL_DelEventWatch(deactivateInBackground, this);
 }
 
-void Application::allowNoDisplay()
+void Application::allowMissingDisplay()
 {
     for (const auto& [name, value] :
          {std::pair("VIDEODRIVER", "offscreen"), {"AUDIODRIVER", "dummy"}, {"NO_SIGNAL_HANDLERS", "1"}})
@@ -150,7 +150,7 @@ int Application::run()
         const double before = clock.seconds();
         clock.tick();
         runFrame(clock.seconds() - before);
-        if (!showFrame())
+        if (!drawAndShowFrame())
             std::this_thread::sleep_until(next);
     }
     return _exitCode;
@@ -207,12 +207,12 @@ void Application::runFrame(double seconds)
 }
 
 /// Draws the window. Returns true if that has waited for the screen's refresh, so that the main loop need not wait.
-bool Application::showFrame()
+bool Application::drawAndShowFrame()
 {
     const bool isUncovered = std::exchange(_needsRedraw, false);
     if ((!_isActive && !isUncovered) || !drawFrame())
         return false;
-    _services->window._gpu->swapBuffers();
+    _services->window._gpuWindow->swapBuffers();
     return SDL_GL_GetSwapInterval() != 0 && _services->window.hasDisplay();
 }
 
@@ -235,7 +235,7 @@ Pixels Application::picture()
         return {};
     _services->painter.forceRedraw();
     drawFrame();
-    return _services->window._gpu->readPixels();
+    return _services->window._gpuWindow->readPixels();
 }
 
 void Application::activate()

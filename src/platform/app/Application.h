@@ -58,7 +58,7 @@ public:
         /// Pictures are decoded when they are first drawn. Saves time in programs that draw few of them.
         bool decodesPicturesOnDemand = false;
         std::string packagedFolder = ".";
-        std::string privateFolder = ".";
+        std::string writableFolder = ".";
         std::map<std::string, std::string> launchParameters;
     };
 
@@ -71,7 +71,7 @@ public:
 
     /// Lets a program run without a display and a sound device, and lets Ctrl-C end it immediately. Call it before the
     /// first application is created.
-    static void allowNoDisplay();
+    static void allowMissingDisplay();
 
     /// Runs the main loop until `exit` is called. Returns the program's exit code.
     int run();
@@ -104,7 +104,7 @@ private:
 
     void runFrame(double seconds);
     void waitForPendingWork();
-    bool showFrame();
+    bool drawAndShowFrame();
     bool drawFrame();
 
     void readDeviceEvents();

@@ -24,17 +24,17 @@ std::map<std::string, std::string> CommandLine::read(std::span<char*> words) con
 
 std::string CommandLine::help() const
 {
-    constexpr size_t WIDTH = 26;
+    constexpr size_t OPTION_COLUMN_WIDTH = 26;
     std::string text(purpose);
     for (const Option& option : options) {
         std::string line = "\n  --" + std::string(option.name) + " " + std::string(option.value);
-        line.resize(std::max(line.size() + 1, WIDTH), ' ');
+        line.resize(std::max(line.size() + 1, OPTION_COLUMN_WIDTH), ' ');
         text += line + std::string(option.description);
     }
     return text;
 }
 
-std::string CommandLine::readKey(const std::string& file)
+std::string CommandLine::readSecretKey(const std::string& file)
 {
     std::string key;
     if (!(std::ifstream(file) >> key))

@@ -21,5 +21,5 @@ struct CommandLine {
 
     /// Reads a secret key from a file. Keys are not passed on the command line, which other users of the machine can
     /// read.
-    static std::string readKey(const std::string& file);
+    static std::string readSecretKey(const std::string& file);
 };

@@ -33,7 +33,7 @@ public:
     ~Window() override;
 
     /// Returns false if there is no graphics context. The program runs without drawing then.
-    bool canDraw() const { return _gpu != nullptr; }
+    bool canDraw() const { return _gpuWindow != nullptr; }
     /// Returns false if the program runs without a display, as tests do.
     bool hasDisplay() const;
 
@@ -60,7 +60,7 @@ private:
     friend class Application;
     friend class Renderer;
 
-    std::unique_ptr<GpuWindow> _gpu;
+    std::unique_ptr<GpuWindow> _gpuWindow;
     Ref<Stage> _overlay;
     int _width;
     int _height;

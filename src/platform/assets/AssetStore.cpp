@@ -45,8 +45,8 @@ void removeByName(Map& map, std::string_view name)
 } // namespace
 
 AssetStore::AssetStore()
-    : _downloadCache(Files::current().writableFolder.folder("copies")),
-      _packaged(Files::current().packagedFolder),
+    : _downloadCache(Files::current().writableFolder.subfolder("copies")),
+      _packagedFolder(Files::current().packagedFolder),
       _queueOwner(std::make_unique<Owner>())
 {
 }
@@ -74,7 +74,7 @@ void AssetStore::enqueue(const std::string& address)
 {
     const File file{address, nameOf(address), extensionOf(address)};
     if (file.extension == "xml")
-        _expectedDescriptions.insert(file.name);
+        _expectedAtlasDescriptions.insert(file.name);
     _waitingFiles.push_back(file);
     ++_totalFiles;
 }
@@ -82,7 +82,7 @@ void AssetStore::enqueue(const std::string& address)
 void AssetStore::loadQueue(std::function<void(double)> onProgress)
 {
     _onProgress = std::move(onProgress);
-    startNext();
+    loadNextFiles();
 }
 
 void AssetStore::purgeQueue()
@@ -90,9 +90,9 @@ void AssetStore::purgeQueue()
     _queueOwner = std::make_unique<Owner>();
     _waitingFiles.clear();
     _decodedFiles.clear();
-    _unmatchedPictures.clear();
-    _unmatchedDescriptions.clear();
-    _expectedDescriptions.clear();
+    _unmatchedAtlasPictures.clear();
+    _unmatchedAtlasDescriptions.clear();
+    _expectedAtlasDescriptions.clear();
     _onProgress = {};
     _active = _handledFiles = _totalFiles = 0;
 }
@@ -102,7 +102,7 @@ void AssetStore::callInNextFrame(void (AssetStore::*what)())
     Timers::current().start(*_queueOwner, 0, 1, Call(*_queueOwner, [this, what] { (this->*what)(); }));
 }
 
-void AssetStore::startNext()
+void AssetStore::loadNextFiles()
 {
     while (!_waitingFiles.empty()) {
         const File file = _waitingFiles.front();
@@ -129,11 +129,11 @@ void AssetStore::load(const File& file)
 /// Reads a file on another thread, or caches it if it was downloaded (`isNew`), and decodes it if it is a picture.
 void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
-    constexpr size_t HEAD = 65'536; // bytes at the start of a picture that are enough to read its size
+    constexpr size_t PICTURE_HEADER_BYTES = 65'536; // bytes at the start of a picture that are enough to read its size
     const bool isLate = isPicture(file.extension) && Files::current().decodesPicturesOnDemand;
-    const auto work = [file, isNew, copies = _downloadCache, packaged = _packaged, path = packagedPath(file.address),
-                       most = isLate ? HEAD : std::string::npos,
-                       readPicture = isLate ? Picture::readSize : Picture::readForTexture,
+    const auto work = [file, isNew, copies = _downloadCache, packaged = _packagedFolder,
+                       path = packagedPath(file.address), most = isLate ? PICTURE_HEADER_BYTES : std::string::npos,
+                       readPicture = isLate ? Picture::readSize : Picture::readAsLumaOrRgba,
                        given = std::move(bytes)]() mutable -> Content {
         auto found = isNew                    ? std::optional(std::move(given))
                      : isRemote(file.address) ? copies.read(file.address)
@@ -155,13 +155,13 @@ void AssetStore::onDecoded(const File& file, Content content)
 {
     --_active;
     _decodedFiles.emplace_back(file, std::move(content));
-    startNext();
+    loadNextFiles();
     if (_decodedFiles.size() == 1)
-        handleNext();
+        handleNextFile();
 }
 
 /// Uploads at most one picture in each frame, so that no frame takes too long.
-void AssetStore::handleNext()
+void AssetStore::handleNextFile()
 {
     auto [file, content] = std::move(_decodedFiles.front());
     const bool isHeavy = content.pixels.has_value();
@@ -171,7 +171,7 @@ void AssetStore::handleNext()
     _decodedFiles.pop_front();
     const Lifetime run = _queueOwner->lifetime();
     if (++_handledFiles == _totalFiles)
-        resolveUnmatched();
+        handleUnmatchedFiles();
     if (run.hasEnded())
         return;
     if (_handledFiles == _totalFiles)
@@ -181,9 +181,9 @@ void AssetStore::handleNext()
     if (run.hasEnded() || _decodedFiles.empty())
         return;
     if (isHeavy)
-        callInNextFrame(&AssetStore::handleNext);
+        callInNextFrame(&AssetStore::handleNextFile);
     else
-        handleNext();
+        handleNextFile();
 }
 
 void AssetStore::handle(const File& file, Content& content)
@@ -193,27 +193,27 @@ void AssetStore::handle(const File& file, Content& content)
     else if (content.pixels)
         handlePicture(file, std::move(*content.pixels));
     else if (file.extension == "xml")
-        handleDescription(file, content.bytes);
+        handleAtlasDescription(file, content.bytes);
     else
         _bytes[file.name] = std::move(content.bytes);
 }
 
 void AssetStore::handlePicture(const File& file, Pixels&& pixels)
 {
-    if (const auto found = _unmatchedDescriptions.extract(file.name))
+    if (const auto found = _unmatchedAtlasDescriptions.extract(file.name))
         makeAtlas(file, pixels, found.mapped().first, found.mapped().second);
-    else if (_expectedDescriptions.contains(file.name))
-        _unmatchedPictures[file.name] = {file, std::move(pixels)};
+    else if (_expectedAtlasDescriptions.contains(file.name))
+        _unmatchedAtlasPictures[file.name] = {file, std::move(pixels)};
     else
         addPicture(file, pixels);
 }
 
-void AssetStore::handleDescription(const File& file, const std::string& xml)
+void AssetStore::handleAtlasDescription(const File& file, const std::string& xml)
 {
-    if (const auto page = _unmatchedPictures.extract(file.name))
+    if (const auto page = _unmatchedAtlasPictures.extract(file.name))
         makeAtlas(page.mapped().first, page.mapped().second, file, xml);
     else
-        _unmatchedDescriptions[file.name] = {file, xml};
+        _unmatchedAtlasDescriptions[file.name] = {file, xml};
 }
 
 void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml)
@@ -241,13 +241,13 @@ void AssetStore::fail(const File& file, const std::string& reason)
 
 /// Called after the last file. A picture whose atlas description failed becomes a single texture. A picture that was
 /// loaded earlier without its description is loaded again as an atlas.
-void AssetStore::resolveUnmatched()
+void AssetStore::handleUnmatchedFiles()
 {
-    for (const auto& [name, page] : std::exchange(_unmatchedPictures, {}))
+    for (const auto& [name, page] : std::exchange(_unmatchedAtlasPictures, {}))
         addPicture(page.first, page.second);
-    _expectedDescriptions.clear();
+    _expectedAtlasDescriptions.clear();
     std::vector<File> alone;
-    std::erase_if(_unmatchedDescriptions, [&](const auto& each) {
+    std::erase_if(_unmatchedAtlasDescriptions, [&](const auto& each) {
         const auto& [name, description] = each;
         const std::string address = findByName(_pictureAddresses, name);
         if (address.empty()) {
@@ -258,7 +258,7 @@ void AssetStore::resolveUnmatched()
         enqueue(address);
         return false;
     });
-    startNext();
+    loadNextFiles();
     for (const File& file : alone) // last, because a listener may call `purgeQueue`
         fail(file, "its picture is missing");
 }
@@ -273,9 +273,9 @@ void AssetStore::finish()
 /// Returns a function that reads the pixels again. It is needed after the device has released the graphics memory.
 std::function<Pixels()> AssetStore::createPixelReader(const std::string& address) const
 {
-    return [address, copies = _downloadCache, packaged = _packaged, path = packagedPath(address)] {
+    return [address, copies = _downloadCache, packaged = _packagedFolder, path = packagedPath(address)] {
         const auto bytes = isRemote(address) ? copies.read(address) : packaged.read(path);
-        return bytes ? Picture::readForTexture(*bytes).value_or(Pixels()) : Pixels();
+        return bytes ? Picture::readAsLumaOrRgba(*bytes).value_or(Pixels()) : Pixels();
     };
 }
 

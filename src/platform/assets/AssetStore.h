@@ -76,7 +76,7 @@ private:
     };
 
     const DownloadCache _downloadCache;
-    const Folder _packaged;
+    const Folder _packagedFolder;
     ByName<Ref<Texture>> _textures;
     ByName<Ref<TextureAtlas>> _atlases;
     ByName<std::string> _bytes;
@@ -84,9 +84,10 @@ private:
     std::unique_ptr<Owner> _queueOwner; // owns the callbacks of the current queue; `purgeQueue` replaces it
     std::deque<File> _waitingFiles;
     std::deque<std::pair<File, Content>> _decodedFiles;
-    ByName<std::pair<File, Pixels>> _unmatchedPictures;          // pictures whose atlas description has not arrived yet
-    ByName<std::pair<File, std::string>> _unmatchedDescriptions; // atlas descriptions whose picture has not arrived yet
-    std::set<std::string, std::less<>> _expectedDescriptions;    // names of the atlas descriptions in the queue
+    ByName<std::pair<File, Pixels>> _unmatchedAtlasPictures; // pictures whose atlas description has not arrived yet
+    ByName<std::pair<File, std::string>>
+        _unmatchedAtlasDescriptions; // atlas descriptions whose picture has not arrived yet
+    std::set<std::string, std::less<>> _expectedAtlasDescriptions; // names of the atlas descriptions in the queue
     ByName<std::string> _pictureAddresses; // addresses of pictures that were loaded without a description
     std::function<void(double)> _onProgress;
     int _maxDownloads = 3;
@@ -95,17 +96,17 @@ private:
     int _totalFiles = 0;
 
     void callInNextFrame(void (AssetStore::*what)());
-    void startNext();
+    void loadNextFiles();
     void load(const File& file);
     void decode(const File& file, std::string bytes, bool isNew);
     void onDecoded(const File& file, Content content);
-    void handleNext();
+    void handleNextFile();
     void handle(const File& file, Content& content);
     void handlePicture(const File& file, Pixels&& pixels);
-    void handleDescription(const File& file, const std::string& xml);
+    void handleAtlasDescription(const File& file, const std::string& xml);
     void makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml);
     void addPicture(const File& file, const Pixels& pixels);
-    void resolveUnmatched();
+    void handleUnmatchedFiles();
     void fail(const File& file, const std::string& reason);
     void finish();
     std::function<Pixels()> createPixelReader(const std::string& address) const;

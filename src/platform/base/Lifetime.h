@@ -9,12 +9,12 @@ public:
     Lifetime(const Lifetime& other) : _state(other._state)
     {
         if (_state)
-            ++_state->holders;
+            ++_state->refCount;
     }
     Lifetime(Lifetime&& other) noexcept : _state(std::exchange(other._state, nullptr)) {}
     ~Lifetime()
     {
-        if (_state && --_state->holders == 0)
+        if (_state && --_state->refCount == 0)
             delete _state;
     }
     Lifetime& operator=(Lifetime other) noexcept
@@ -25,9 +25,9 @@ public:
 
     static Lifetime begin()
     {
-        Lifetime life;
-        life._state = new State;
-        return life;
+        Lifetime lifetime;
+        lifetime._state = new State;
+        return lifetime;
     }
     void end()
     {
@@ -42,7 +42,7 @@ public:
 
 private:
     struct State {
-        int holders = 1;
+        int refCount = 1;
         bool hasEnded = false;
     };
     State* _state = nullptr;

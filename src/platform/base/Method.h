@@ -12,14 +12,14 @@ public:
     {
         static_assert(sizeof method <= sizeof _bytes);
         std::memcpy(_bytes, &method, sizeof method);
-        _isMethod = true;
+        _isSet = true;
     }
     bool operator==(const Method& other) const
     {
-        return _isMethod && other._isMethod && std::memcmp(_bytes, other._bytes, sizeof _bytes) == 0;
+        return _isSet && other._isSet && std::memcmp(_bytes, other._bytes, sizeof _bytes) == 0;
     }
 
 private:
     unsigned char _bytes[2 * sizeof(void*)] = {};
-    bool _isMethod = false;
+    bool _isSet = false;
 };

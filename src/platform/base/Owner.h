@@ -22,13 +22,13 @@ public:
     Owner() = default;
     Owner(const Owner&) {} // a copy does not take over the callbacks
     Owner& operator=(const Owner&) { return *this; }
-    virtual ~Owner() { _life.end(); }
+    virtual ~Owner() { _lifetime.end(); }
 
     const Lifetime& lifetime() const
     {
-        if (!_life.isAssigned())
-            _life = Lifetime::begin();
-        return _life;
+        if (!_lifetime.isAssigned())
+            _lifetime = Lifetime::begin();
+        return _lifetime;
     }
 
 protected:
@@ -36,10 +36,10 @@ protected:
     void removeCallbacks()
     {
         lifetime();
-        _life.end();
+        _lifetime.end();
     }
     /// Registers all callbacks from now on with another lifetime. Returns the previous one.
-    Lifetime replaceLifetime(Lifetime next) { return std::exchange(_life, std::move(next)); }
+    Lifetime replaceLifetime(Lifetime next) { return std::exchange(_lifetime, std::move(next)); }
 
     /// Calls the method for every event of this type, until `unlisten` or until this owner is destroyed.
     template <class E, class C, class... Event>
@@ -101,7 +101,7 @@ protected:
     Timer repeat(Duration interval, F what, Arguments... arguments);
 
 private:
-    mutable Lifetime _life;
+    mutable Lifetime _lifetime;
 
     Tween tweenProperty(const Owner& target, void* object, const Property& property, double seconds, double to,
                         const Ease& ease);
@@ -128,9 +128,9 @@ public:
     Weak(T* object) : _object(object)
     {
         if (object)
-            _life = object->lifetime();
+            _lifetime = object->lifetime();
     }
-    T* get() const { return _life.hasEnded() ? nullptr : _object; }
+    T* get() const { return _lifetime.hasEnded() ? nullptr : _object; }
     T* operator->() const
     {
         assert(get() && "what a Weak points at has gone: ask first whether it is there");
@@ -140,5 +140,5 @@ public:
 
 private:
     T* _object = nullptr;
-    Lifetime _life;
+    Lifetime _lifetime;
 };

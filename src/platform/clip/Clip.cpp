@@ -11,7 +11,7 @@
 
 namespace {
 
-double mix(double a, double b, double part)
+double interpolate(double a, double b, double part)
 {
     return a + (b - a) * part;
 }
@@ -20,16 +20,16 @@ Color interpolateColor(Color a, Color b, double part)
 {
     Color mixed = 0;
     for (const int shift : {16, 8, 0})
-        mixed |= Color(std::lround(mix(a >> shift & 255, b >> shift & 255, part))) << shift;
+        mixed |= Color(std::lround(interpolate(a >> shift & 255, b >> shift & 255, part))) << shift;
     return mixed;
 }
 
-ClipPart::Appearance mix(const ClipPart::Appearance& a, const ClipPart::Appearance& b, double part)
+ClipPart::Appearance interpolate(const ClipPart::Appearance& a, const ClipPart::Appearance& b, double part)
 {
     const Matrix &m = a.matrix, &n = b.matrix;
-    return {{mix(m.a, n.a, part), mix(m.b, n.b, part), mix(m.c, n.c, part), mix(m.d, n.d, part), mix(m.tx, n.tx, part),
-             mix(m.ty, n.ty, part)},
-            mix(a.alpha, b.alpha, part),
+    return {{interpolate(m.a, n.a, part), interpolate(m.b, n.b, part), interpolate(m.c, n.c, part),
+             interpolate(m.d, n.d, part), interpolate(m.tx, n.tx, part), interpolate(m.ty, n.ty, part)},
+            interpolate(a.alpha, b.alpha, part),
             a.color == b.color ? a.color : interpolateColor(a.color, b.color, part)};
 }
 
@@ -107,17 +107,17 @@ void Clip::stopListening()
 void Clip::play(bool withNested)
 {
     if (withNested || !_hasPlayed)
-        playNested();
+        playNestedClips();
     if (_isPlaying)
         return;
     if (!_isLooping && frame() == _timeline.frameCount)
         return playFrom(1);
     _isPlaying = true;
     _startTime = Clock::current().seconds();
-    ++_playbackId;
+    ++_playbackChangeCount;
 }
 
-void Clip::playNested()
+void Clip::playNestedClips()
 {
     _hasPlayed = true;
     for (size_t i = 0; i < _parts.size(); ++i)
@@ -127,8 +127,8 @@ void Clip::playNested()
 
 void Clip::stop(bool withNested)
 {
-    _isPlaying = _isStartPending = false;
-    ++_playbackId;
+    _isPlaying = _areStartEventsPending = false;
+    ++_playbackChangeCount;
     if (!withNested)
         return;
     for (const Part& part : _parts)
@@ -140,8 +140,8 @@ void Clip::playFrom(int frame)
 {
     jumpAndStop(frame);
     if (!_hasPlayed)
-        playNested();
-    _isPlaying = _isStartPending = true;
+        playNestedClips();
+    _isPlaying = _areStartEventsPending = true;
     _startTime = Clock::current().seconds();
 }
 
@@ -165,7 +165,7 @@ void Clip::jumpAndStop(std::string_view label)
 
 void Clip::setFrame(int frame)
 {
-    ++_playbackId;
+    ++_playbackChangeCount;
     jumpTo(frame);
 }
 
@@ -186,9 +186,9 @@ void Clip::onFrame(const FrameEvent& event)
     if (!_isPlaying)
         return;
     const Ref<Clip> kept = this; // a listener may release the last reference
-    const unsigned playbackId = _playbackId;
-    const auto isUninterrupted = [&] { return _isPlaying && _playbackId == playbackId; };
-    if (std::exchange(_isStartPending, false))
+    const unsigned playbackId = _playbackChangeCount;
+    const auto isUninterrupted = [&] { return _isPlaying && _playbackChangeCount == playbackId; };
+    if (std::exchange(_areStartEventsPending, false))
         enterFrame(frame());
     const double seconds = std::min(event.seconds, Clock::current().seconds() - _startTime);
     // A long interruption counts as one repetition at most.
@@ -236,8 +236,8 @@ void Clip::updateParts()
         if (source.followsParentFrame)
             static_cast<Clip&>(*part.object).jumpTo(_position);
         ClipPart::Appearance appearance = source.appearanceAt(frame);
-        if (fraction > 0 && source.appearances.size() > 1 && frame < source.lastFrame && !appearance.isJump)
-            appearance = mix(appearance, source.appearanceAt(frame + 1), fraction);
+        if (fraction > 0 && source.appearances.size() > 1 && frame < source.lastFrame && !appearance.skipsInterpolation)
+            appearance = interpolate(appearance, source.appearanceAt(frame + 1), fraction);
         if (appearance == part.appearance)
             continue;
         if (appearance.matrix != part.appearance.matrix)
@@ -286,10 +286,10 @@ void Clip::showPart(std::string_view name, bool isShown)
     }
 }
 
-void Clip::swapTexture(std::string_view name, Ref<Texture> texture)
+void Clip::setPartTexture(std::string_view name, Ref<Texture> texture)
 {
     if (auto* image = dynamic_cast<Image*>(part(name)))
-        image->swapTexture(std::move(texture));
+        image->setTextureKeepingSize(std::move(texture));
 }
 
 void Clip::addToPart(std::string_view name, Ref<DisplayObject> object)
@@ -298,13 +298,13 @@ void Clip::addToPart(std::string_view name, Ref<DisplayObject> object)
         container->addChild(std::move(object));
 }
 
-Rect Clip::measure(const Matrix& space) const
+Rect Clip::transformedBounds(const Matrix& space) const
 {
     if (_timeline.bounds)
         return space.boundsOf(*_timeline.bounds);
     std::optional<Rect> all;
     for (const auto& child : children()) {
-        const Rect one = child->isVisible() ? child->measure(space * child->matrix()) : Rect{};
+        const Rect one = child->isVisible() ? child->transformedBounds(space * child->matrix()) : Rect{};
         if (one.width != 0 || one.height != 0)
             all = all ? unite(*all, one) : one;
     }

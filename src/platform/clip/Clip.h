@@ -52,11 +52,11 @@ public:
     Clip* nestedClip(std::string_view name) const { return dynamic_cast<Clip*>(part(name)); }
     void showPart(std::string_view name, bool isShown);
     /// Replaces the texture of a part that is a picture. The new one is stretched to the size of the old one.
-    void swapTexture(std::string_view name, Ref<Texture> texture);
+    void setPartTexture(std::string_view name, Ref<Texture> texture);
     /// Adds an object to a part that is a container, above its content.
     void addToPart(std::string_view name, Ref<DisplayObject> object);
 
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
 
 private:
     struct Part {
@@ -73,16 +73,16 @@ private:
     double _position = 1; // the current frame, with the fraction of the time until the next one
     bool _isLooping = true;
     bool _isPlaying = false;
-    bool _isStartPending = false; // the events of the frame at which it started have not been sent yet
+    bool _areStartEventsPending = false; // the events of the frame at which it started have not been sent yet
     bool _hasPlayed = false;
     double _startTime = 0; // in seconds; the part of a frame before the start doesn't count
     // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
-    unsigned _playbackId = 0;
+    unsigned _playbackChangeCount = 0;
 
     Ref<DisplayObject> createPart(const ClipPart& source) const;
     void listenToFrames();
     void stopListening();
-    void playNested();
+    void playNestedClips();
     void onFrame(const FrameEvent& event);
     void enterFrame(int frame);
     void jumpTo(double at);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double DEGREE = std::numbers::pi / 180;
+constexpr double RADIANS_PER_DEGREE = std::numbers::pi / 180;
 
 const std::map<std::string_view, const Ease*> EASES{
     {"linear", &Ease::linear},         {"quadIn", &Ease::quadIn},           {"quadOut", &Ease::quadOut},
@@ -48,16 +48,17 @@ std::string ClipKeys::readKey(const Value& key, int frame)
             return "no ease is called \"" + key["ease"].text() + "\"";
         ease = found->second;
     }
-    static constexpr std::pair<const char*, std::pair<Property, double>> NUMBERS[] = {{"x", {X, 1}},
-                                                                                      {"y", {Y, 1}},
-                                                                                      {"scale", {SCALE_X, 1}},
-                                                                                      {"scale", {SCALE_Y, 1}},
-                                                                                      {"scaleX", {SCALE_X, 1}},
-                                                                                      {"scaleY", {SCALE_Y, 1}},
-                                                                                      {"turn", {ROTATION, DEGREE}},
-                                                                                      {"skewX", {SKEW_X, DEGREE}},
-                                                                                      {"skewY", {SKEW_Y, DEGREE}},
-                                                                                      {"alpha", {ALPHA, 1}}};
+    static constexpr std::pair<const char*, std::pair<Property, double>> NUMBERS[] = {
+        {"x", {X, 1}},
+        {"y", {Y, 1}},
+        {"scale", {SCALE_X, 1}},
+        {"scale", {SCALE_Y, 1}},
+        {"scaleX", {SCALE_X, 1}},
+        {"scaleY", {SCALE_Y, 1}},
+        {"turn", {ROTATION, RADIANS_PER_DEGREE}},
+        {"skewX", {SKEW_X, RADIANS_PER_DEGREE}},
+        {"skewY", {SKEW_Y, RADIANS_PER_DEGREE}},
+        {"alpha", {ALPHA, 1}}};
     for (const auto& [name, property] : NUMBERS) {
         if (!key.has(name))
             continue;
@@ -127,7 +128,7 @@ double ClipKeys::value(Property property, int frame) const
     return last.value + (next->value - last.value) * (*next->ease)(part);
 }
 
-bool ClipKeys::jumpsAt(int frame) const
+bool ClipKeys::skipsInterpolationAt(int frame) const
 {
     return std::ranges::any_of(_keys, [frame](const auto& keys) {
         const auto key = std::ranges::find(keys, frame, &Key::frame);
@@ -147,6 +148,6 @@ ClipPart::Appearance ClipKeys::appearanceAt(int frame) const
     appearance.alpha = std::clamp(at(ALPHA), 0.0, 1.0);
     const auto channel = [&at](Property property) { return Color(std::clamp(std::lround(at(property)), 0L, 255L)); };
     appearance.color = channel(RED) << 16 | channel(GREEN) << 8 | channel(BLUE);
-    appearance.isJump = jumpsAt(frame + 1);
+    appearance.skipsInterpolation = skipsInterpolationAt(frame + 1);
     return appearance;
 }

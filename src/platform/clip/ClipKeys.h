@@ -35,5 +35,5 @@ private:
     void add(Property property, int frame, double value, const Ease* ease);
     double defaultValue(Property property) const;
     double value(Property property, int frame) const;
-    bool jumpsAt(int frame) const;
+    bool skipsInterpolationAt(int frame) const;
 };

@@ -189,7 +189,7 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
     ClipKeys keys(pointOf(pivot));
     if (const std::string error = keys.read(source, timeline.frameCount); !error.empty())
         return fail(place + ": " + error);
-    part.pivot = pointOf(pivot) - part.contentCorner;
+    part.pivot = pointOf(pivot) - part.contentTopLeft;
     _appearanceCount += static_cast<size_t>(part.lastFrame - part.firstFrame + 1);
     if (_appearanceCount > MAX_APPEARANCES)
         return fail("it holds too much");
@@ -197,11 +197,11 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
         ClipPart::Appearance appearance = keys.appearanceAt(frame);
         if (parent) {
             const ClipPart::Appearance& outer = parent->appearanceAt(frame);
-            appearance.matrix = outer.matrix * translation(parent->contentCorner * -1) * appearance.matrix;
+            appearance.matrix = outer.matrix * translation(parent->contentTopLeft * -1) * appearance.matrix;
             appearance.alpha *= outer.alpha;
-            appearance.isJump |= outer.isJump;
+            appearance.skipsInterpolation |= outer.skipsInterpolation;
         }
-        appearance.matrix = appearance.matrix * translation(part.contentCorner);
+        appearance.matrix = appearance.matrix * translation(part.contentTopLeft);
         part.appearances.push_back(appearance);
     }
     if (std::ranges::all_of(part.appearances,
@@ -220,7 +220,7 @@ bool ClipReader::readKind(const std::string& place, const Value& source, ClipPar
         const auto picture = _content.pictures.find(part.source);
         if (picture == _content.pictures.end())
             return fail(place + ": no picture is called \"" + part.source + "\"");
-        part.contentCorner = picture->second.origin;
+        part.contentTopLeft = picture->second.origin;
     } else if (source.has("clip")) {
         part.kind = ClipPart::Kind::CLIP;
         part.source = source["clip"].text();
@@ -232,7 +232,7 @@ bool ClipReader::readKind(const std::string& place, const Value& source, ClipPar
                    source["size"].number()};
         if (!(letters.width > 0 && letters.height > 0 && letters.size > 0))
             return fail(place + ": a text needs width, height and size");
-        part.contentCorner = {-letters.width / 2, -letters.height / 2};
+        part.contentTopLeft = {-letters.width / 2, -letters.height / 2};
         if (const Value outline = source["outline"]; !outline.isNone()) {
             letters.outlineColor = readClipColor(outline[0].view()).value_or(0);
             letters.outline = outline[1].number();

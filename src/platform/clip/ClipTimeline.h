@@ -17,7 +17,7 @@ struct ClipPart {
         Matrix matrix; // from the part's space to the clip's
         double alpha = 1;
         Color color = 0xffffff;
-        bool isJump = false; // no interpolation between this frame and the next
+        bool skipsInterpolation = false; // no interpolation between this frame and the next
 
         friend bool operator==(const Appearance&, const Appearance&) = default;
     };
@@ -31,8 +31,8 @@ struct ClipPart {
     std::string name;
     std::string source; // the name of its picture or nested clip
     TextProperties textProperties;
-    Point contentCorner; // position of the top left corner of its picture or text in the original drawing
-    Point pivot;         // relative to the top left corner
+    Point contentTopLeft; // position of the top left corner of its picture or text in the original drawing
+    Point pivot;          // relative to the top left corner
     int copies = 1;
     Point copyOffset;                    // offset from one copy to the next
     bool followsParentFrame = false;     // a nested clip that always shows the same frame as its parent

@@ -26,4 +26,4 @@ enum class Amf3Marker : uint8_t {
 
 /// The lowest bit of the number before a text, list or object. If it is set, the other bits are a length and the
 /// content follows. Otherwise they are the index of an earlier value, which is used again.
-constexpr uint32_t AMF3_IS_INLINE = 1;
+constexpr uint32_t AMF3_INLINE_FLAG = 1;

@@ -128,10 +128,10 @@ private:
     Value readText()
     {
         const uint32_t head = readNumber();
-        if (!(head & AMF3_IS_INLINE))
+        if (!(head & AMF3_INLINE_FLAG))
             return findEarlier(_texts, head >> 1);
         const Value text(readBytes(head >> 1));
-        if (head != AMF3_IS_INLINE) // the format has no references to empty texts
+        if (head != AMF3_INLINE_FLAG) // the format has no references to empty texts
             _texts.push_back(text);
         return text;
     }
@@ -164,7 +164,7 @@ private:
     Value readReferable(Amf3Marker marker, int depth)
     {
         const uint32_t head = readNumber();
-        if (!(head & AMF3_IS_INLINE))
+        if (!(head & AMF3_INLINE_FLAG))
             return findEarlier(_values, head >> 1);
         const uint32_t length = head >> 1;
         switch (marker) {

@@ -12,7 +12,7 @@ namespace {
 
 using enum Amf3Marker;
 
-constexpr uint32_t MAX_NUMBER = (1 << 29) - 1;
+constexpr uint32_t MAX_UINT29 = (1 << 29) - 1;
 
 /// Only uses the first and last 8 bytes and the length. This is fast, and sufficient for names of members, which are
 /// most of the texts.
@@ -51,7 +51,7 @@ public:
             return writeText(value.view());
         case Value::Kind::DATE:
             add(DATE);
-            addNumber(AMF3_IS_INLINE);
+            addNumber(AMF3_INLINE_FLAG);
             ++_valueCount;
             return addDouble(value.number());
         case Value::Kind::BYTES:
@@ -84,7 +84,7 @@ private:
     {
         if (number < 1 << 7)
             return addByte(static_cast<uint8_t>(number));
-        if (number > MAX_NUMBER)
+        if (number > MAX_UINT29)
             isValid = false;
         if (number >= 1 << 21) {
             addByte(static_cast<uint8_t>(number >> 22 | 0x80));
@@ -105,18 +105,18 @@ private:
     }
     void addBytes(std::string_view content)
     {
-        addNumber(content.size() << 1 | AMF3_IS_INLINE);
+        addNumber(content.size() << 1 | AMF3_INLINE_FLAG);
         bytes += content;
     }
 
     void writeNumber(double number)
     {
-        constexpr double LIMIT = 1 << 28;
-        const bool isShort = number >= -LIMIT && number < LIMIT && number == std::trunc(number) &&
+        constexpr double INTEGER_LIMIT = 1 << 28;
+        const bool isShort = number >= -INTEGER_LIMIT && number < INTEGER_LIMIT && number == std::trunc(number) &&
                              !(number == 0 && std::signbit(number));
         add(isShort ? INTEGER : DOUBLE);
         if (isShort)
-            addNumber(static_cast<uint32_t>(static_cast<int32_t>(number)) & MAX_NUMBER);
+            addNumber(static_cast<uint32_t>(static_cast<int32_t>(number)) & MAX_UINT29);
         else
             addDouble(number);
     }
@@ -124,7 +124,7 @@ private:
     void writeText(std::string_view text)
     {
         if (text.empty())
-            return addNumber(AMF3_IS_INLINE);
+            return addNumber(AMF3_INLINE_FLAG);
         const auto [known, isNew] = _texts.try_emplace(text, static_cast<uint32_t>(_texts.size()));
         if (isNew)
             addBytes(text);
@@ -153,7 +153,7 @@ private:
             return;
         if (isSparse(list))
             return writeSparse(list, depth);
-        addNumber(list.size() << 1 | AMF3_IS_INLINE);
+        addNumber(list.size() << 1 | AMF3_INLINE_FLAG);
         writeText("");
         for (const Value& item : list.items())
             write(item, depth + 1);
@@ -167,7 +167,7 @@ private:
     }
     void writeSparse(const Value& list, int depth)
     {
-        addNumber(AMF3_IS_INLINE);
+        addNumber(AMF3_INLINE_FLAG);
         for (size_t index = 0; index < list.size(); ++index) {
             const Value item = list[index];
             // Skips empty items, but not the last one, since its index defines the length.
@@ -199,10 +199,10 @@ private:
     }
     void writeTraits(bool hasEmptyName)
     {
-        constexpr uint32_t REFERENCE = 1, PLAIN = 0b1011, ONE_NAME = 1 << 4;
+        constexpr uint32_t TRAITS_REFERENCE = 1, PLAIN = 0b1011, ONE_NAME = 1 << 4;
         uint32_t& traits = hasEmptyName ? _emptyNameTraits : _plainTraits;
         if (traits > 0)
-            return addNumber((traits - 1) << 2 | REFERENCE);
+            return addNumber((traits - 1) << 2 | TRAITS_REFERENCE);
         traits = ++_traitsCount;
         addNumber(hasEmptyName ? PLAIN | ONE_NAME : PLAIN);
         writeText(""); // the class has no name

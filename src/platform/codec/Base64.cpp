@@ -5,12 +5,12 @@
 
 namespace {
 
-const unsigned char* begin(std::string_view bytes)
+const unsigned char* asUnsigned(std::string_view bytes)
 {
     return reinterpret_cast<const unsigned char*>(bytes.data());
 }
 
-unsigned char* begin(std::string& bytes)
+unsigned char* asUnsigned(std::string& bytes)
 {
     return reinterpret_cast<unsigned char*>(bytes.data());
 }
@@ -21,7 +21,7 @@ std::string Base64::encode(std::string_view bytes)
 {
     std::string text(bytes.size() / 3 * 4 + 5, '\0'); // with space for the terminating zero of mbedtls
     size_t length = 0;
-    mbedtls_base64_encode(begin(text), text.size(), &length, begin(bytes), bytes.size());
+    mbedtls_base64_encode(asUnsigned(text), text.size(), &length, asUnsigned(bytes), bytes.size());
     text.resize(length);
     return text;
 }
@@ -33,7 +33,7 @@ std::optional<std::string> Base64::decode(std::string_view text)
         return std::nullopt; // incomplete, which mbedtls would not report
     std::string bytes(text.size() / 4 * 3 + 3, '\0');
     size_t length = 0;
-    if (mbedtls_base64_decode(begin(bytes), bytes.size(), &length, begin(text), text.size()) != 0)
+    if (mbedtls_base64_decode(asUnsigned(bytes), bytes.size(), &length, asUnsigned(text), text.size()) != 0)
         return std::nullopt;
     bytes.resize(length);
     return bytes;

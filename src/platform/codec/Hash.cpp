@@ -4,7 +4,7 @@
 
 namespace {
 
-const unsigned char* begin(std::string_view bytes)
+const unsigned char* asUnsigned(std::string_view bytes)
 {
     return reinterpret_cast<const unsigned char*>(bytes.data());
 }
@@ -15,7 +15,7 @@ std::string Hash::md5(std::string_view bytes)
 {
     unsigned char hash[MBEDTLS_MD_MAX_SIZE];
     const auto* kind = mbedtls_md_info_from_type(MBEDTLS_MD_MD5);
-    mbedtls_md(kind, begin(bytes), bytes.size(), hash);
+    mbedtls_md(kind, asUnsigned(bytes), bytes.size(), hash);
     return {reinterpret_cast<char*>(hash), mbedtls_md_get_size(kind)};
 }
 
@@ -23,7 +23,7 @@ std::string Hash::hmacSha256(std::string_view key, std::string_view bytes)
 {
     unsigned char hash[MBEDTLS_MD_MAX_SIZE];
     const auto* kind = mbedtls_md_info_from_type(MBEDTLS_MD_SHA256);
-    mbedtls_md_hmac(kind, begin(key), key.size(), begin(bytes), bytes.size(), hash);
+    mbedtls_md_hmac(kind, asUnsigned(key), key.size(), asUnsigned(bytes), bytes.size(), hash);
     return {reinterpret_cast<char*>(hash), mbedtls_md_get_size(kind)};
 }
 

@@ -179,14 +179,14 @@ private:
 
     void readEscape(std::string& text)
     {
-        constexpr std::string_view NAMES = "\"\\/bfnrt";
-        constexpr std::string_view MEANINGS = "\"\\/\b\f\n\r\t";
-        const size_t name = NAMES.find(peek());
+        constexpr std::string_view ESCAPE_LETTERS = "\"\\/bfnrt";
+        constexpr std::string_view ESCAPED_CHARACTERS = "\"\\/\b\f\n\r\t";
+        const size_t name = ESCAPE_LETTERS.find(peek());
         if (peek() != 'u' && name == std::string_view::npos)
             return fail("an unknown escape");
         ++_position;
         if (name != std::string_view::npos)
-            text += MEANINGS[name];
+            text += ESCAPED_CHARACTERS[name];
         else
             appendUtf8(text, readCharacterCode());
     }

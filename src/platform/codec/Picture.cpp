@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr int MAX_SCANS = 100; // of a progressive JPEG; a small file with many scans could take very long
+constexpr int MAX_JPEG_SCANS = 100; // of a progressive JPEG; a small file with many scans could take very long
 
-bool isAllowed(size_t width, size_t height)
+bool isAllowedSize(size_t width, size_t height)
 {
     return width > 0 && height > 0 && width <= Picture::MAX_PIXELS / height;
 }
@@ -50,7 +50,7 @@ bool readPngHeader(png_image& image, std::string_view bytes)
     if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()))
         return false;
     const bool isGood =
-        isAllowed(image.width, image.height) && image.width <= MAX_PIXELS_PER_BYTE * bytes.size() / image.height;
+        isAllowedSize(image.width, image.height) && image.width <= MAX_PIXELS_PER_BYTE * bytes.size() / image.height;
     if (!isGood)
         png_image_free(&image);
     return isGood;
@@ -94,7 +94,7 @@ public:
         _jpeg.client_data = this;
         jpeg_mem_src(&_jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
         jpeg_read_header(&_jpeg, TRUE);
-        return isAllowed(_jpeg.image_width, _jpeg.image_height);
+        return isAllowedSize(_jpeg.image_width, _jpeg.image_height);
     }
     size_t width() const { return _jpeg.image_width; }
     size_t height() const { return _jpeg.image_height; }
@@ -169,7 +169,7 @@ private:
     void limitScans()
     {
         _progress.progress_monitor = [](j_common_ptr jpeg) {
-            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MAX_SCANS)
+            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MAX_JPEG_SCANS)
                 std::longjmp(reader(jpeg)._errorJump, 1);
         };
         _jpeg.progress = &_progress;
@@ -197,7 +197,7 @@ std::optional<Pixels> Picture::read(std::string_view bytes, Alpha alpha)
     return pixels;
 }
 
-std::optional<Pixels> Picture::readForTexture(std::string_view bytes)
+std::optional<Pixels> Picture::readAsLumaOrRgba(std::string_view bytes)
 {
     JpegReader reader;
     if (!bytes.starts_with("\xFF\xD8") || !reader.readHeader(bytes) || !reader.hasHalfSizeChroma())

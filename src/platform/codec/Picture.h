@@ -18,7 +18,7 @@ public:
     static std::optional<Pixels> read(std::string_view bytes, Alpha alpha = Alpha::PREMULTIPLIED);
     /// Like `read`, but most JPEG files keep brightness and colour separately (`Pixels::luma`), which saves time and
     /// memory.
-    static std::optional<Pixels> readForTexture(std::string_view bytes);
+    static std::optional<Pixels> readAsLumaOrRgba(std::string_view bytes);
     /// Only reads the size. The result has no pixel data.
     static std::optional<Pixels> readSize(std::string_view bytes);
 

@@ -50,7 +50,7 @@ struct Value::List : Container {
 /// Members of a small record are found by linear search. A large one gets a hash table when it is first searched.
 struct Value::Record : Container {
     static constexpr size_t MAX_SIZE_WITHOUT_INDEX = 16;
-    static constexpr size_t MISSING = static_cast<size_t>(-1);
+    static constexpr size_t NOT_FOUND = static_cast<size_t>(-1);
 
     std::vector<std::pair<Value, Value>> members;
     std::unique_ptr<std::unordered_map<std::string_view, size_t>> index;
@@ -65,7 +65,7 @@ struct Value::Record : Container {
             if (members[place].first.view() == key)
                 return place;
         }
-        return MISSING;
+        return NOT_FOUND;
     }
     size_t findByIndex(std::string_view key)
     {
@@ -76,7 +76,7 @@ struct Value::Record : Container {
                 index->emplace(members[place].first.view(), place);
         }
         const auto found = index->find(key);
-        return found == index->end() ? MISSING : found->second;
+        return found == index->end() ? NOT_FOUND : found->second;
     }
     void append(Value key, Value value)
     {
@@ -196,9 +196,10 @@ double Value::number() const
 
 int64_t Value::integer() const
 {
-    constexpr double LIMIT = 9007199254740992; // 2^53; a double holds every integer up to it
+    constexpr double MAX_EXACT_INTEGER = 9007199254740992; // 2^53; a double holds every integer up to it
     const double number = this->number();
-    return std::isnan(number) ? 0 : static_cast<int64_t>(std::min(std::max(number, -LIMIT), LIMIT));
+    return std::isnan(number) ? 0
+                              : static_cast<int64_t>(std::min(std::max(number, -MAX_EXACT_INTEGER), MAX_EXACT_INTEGER));
 }
 
 std::string Value::text() const
@@ -233,7 +234,7 @@ Value Value::operator[](std::string_view key) const
 {
     if (Record* record = asRecord()) {
         const size_t place = record->find(key);
-        return place == Record::MISSING ? Value() : record->members[place].second;
+        return place == Record::NOT_FOUND ? Value() : record->members[place].second;
     }
     const auto index = isList() ? readIndex(key) : std::nullopt;
     return index ? (*this)[*index] : Value();
@@ -249,7 +250,7 @@ Value Value::operator[](size_t index) const
 bool Value::has(std::string_view key) const
 {
     if (Record* record = asRecord())
-        return record->find(key) != Record::MISSING;
+        return record->find(key) != Record::NOT_FOUND;
     const auto index = isList() ? readIndex(key) : std::nullopt;
     return index && *index < size();
 }
@@ -263,7 +264,7 @@ bool Value::set(std::string_view key, Value value) const
         return index && set(*index, std::move(value));
     }
     const size_t place = record->find(key);
-    if (place == Record::MISSING)
+    if (place == Record::NOT_FOUND)
         record->append(key, std::move(value));
     else
         // The old value is destroyed at the end of this function, when the record is consistent.
@@ -277,7 +278,7 @@ bool Value::setMember(const Value& key, Value value) const
     if (!record || !key.isText())
         return set(std::string_view(key.text()), std::move(value));
     const size_t place = record->find(key.view());
-    if (place == Record::MISSING)
+    if (place == Record::NOT_FOUND)
         record->append(key, std::move(value));
     else
         std::swap(record->members[place].second, value);
@@ -320,7 +321,7 @@ void Value::remove(std::string_view key) const
         return;
     }
     const size_t place = record->find(key);
-    if (place == Record::MISSING)
+    if (place == Record::NOT_FOUND)
         return;
     record->index.reset();
     const auto removed = std::move(record->members[place]);
@@ -424,7 +425,7 @@ bool Value::equalsLoosely(const Value& other) const
     return number() == other.number();
 }
 
-void Value::clearAll() const
+void Value::clearRecursively() const
 {
     std::vector<Value> waiting{*this};
     while (!waiting.empty()) {

@@ -126,7 +126,7 @@ public:
     bool equalsLoosely(const Value& other) const;
 
     /// Clears all lists and records in this value. Only needed if one contains itself, since it would never be freed.
-    void clearAll() const;
+    void clearRecursively() const;
 
     /// Returns true if another `Value` refers to the same text, list or record.
     bool isShared() const { return _kind >= Kind::TEXT && _content.shared->refCount > 1; }

@@ -9,16 +9,16 @@ namespace {
 
 constexpr std::string_view FILE_SIGNATURE("PK\3\4", 4);
 constexpr std::string_view DIRECTORY_SIGNATURE("PK\1\2", 4);
-constexpr std::string_view END_SIGNATURE("PK\5\6", 4);
+constexpr std::string_view END_RECORD_SIGNATURE("PK\5\6", 4);
 constexpr size_t FILE_HEADER_SIZE = 30;
 constexpr size_t DIRECTORY_HEADER_SIZE = 46;
-constexpr size_t END_SIZE = 22;
+constexpr size_t END_RECORD_SIZE = 22;
 constexpr size_t MAX_COMMENT_LENGTH = 0xFFFF;
 
-constexpr uint16_t ENCRYPTED = 1;
-constexpr uint16_t UTF_8_NAMES = 1 << 11;
-constexpr uint16_t STORED = 0;
-constexpr uint16_t DEFLATED = 8;
+constexpr uint16_t ENCRYPTED_FLAG = 1;
+constexpr uint16_t UTF_8_NAMES_FLAG = 1 << 11;
+constexpr uint16_t METHOD_STORED = 0;
+constexpr uint16_t METHOD_DEFLATED = 8;
 
 uint32_t checksumOf(std::string_view bytes)
 {
@@ -62,10 +62,10 @@ std::optional<Zip> Zip::open(std::string bytes)
 bool Zip::readDirectory()
 {
     const std::string_view bytes = _bytes;
-    if (bytes.size() < END_SIZE)
+    if (bytes.size() < END_RECORD_SIZE)
         return false;
-    const size_t end = bytes.rfind(END_SIGNATURE, bytes.size() - END_SIZE);
-    if (end == std::string_view::npos || bytes.size() - end > END_SIZE + MAX_COMMENT_LENGTH)
+    const size_t end = bytes.rfind(END_RECORD_SIGNATURE, bytes.size() - END_RECORD_SIZE);
+    if (end == std::string_view::npos || bytes.size() - end > END_RECORD_SIZE + MAX_COMMENT_LENGTH)
         return false;
 
     const LittleEndianReader ending(bytes.substr(end));
@@ -95,7 +95,7 @@ bool Zip::readDirectory()
 std::optional<std::string> Zip::read(std::string_view name) const
 {
     const auto found = _entries.find(name);
-    if (found == _entries.end() || found->second.flags & ENCRYPTED)
+    if (found == _entries.end() || found->second.flags & ENCRYPTED_FLAG)
         return std::nullopt;
     const Entry& entry = found->second;
     const std::string_view bytes = _bytes;
@@ -112,9 +112,9 @@ std::optional<std::string> Zip::read(std::string_view name) const
     const std::string_view packed = bytes.substr(begin, entry.packedSize);
 
     std::optional<std::string> content;
-    if (entry.compressionMethod == STORED)
+    if (entry.compressionMethod == METHOD_STORED)
         content = std::string(packed);
-    else if (entry.compressionMethod == DEFLATED)
+    else if (entry.compressionMethod == METHOD_DEFLATED)
         content = Zlib::decompress(packed, entry.size, Zlib::Format::RAW);
     if (!content || content->size() != entry.size || checksumOf(*content) != entry.checksum)
         return std::nullopt;
@@ -125,17 +125,17 @@ std::string Zip::write(const std::vector<std::pair<std::string, std::string>>& f
 {
     constexpr size_t VERSION = 20;
     // 1 January 1980. Real dates are not stored, so that the same files always result in the same archive.
-    constexpr size_t DATE = 1 << 5 | 1;
+    constexpr size_t FIRST_DOS_DATE = 1 << 5 | 1;
     std::string archive;
     std::string directory;
     for (const auto& [name, content] : files) {
         const std::string packed = Zlib::compress(content, Zlib::Format::RAW);
         std::string fields; // part of both headers
         addUint16(fields, VERSION);
-        addUint16(fields, UTF_8_NAMES);
-        addUint16(fields, DEFLATED);
+        addUint16(fields, UTF_8_NAMES_FLAG);
+        addUint16(fields, METHOD_DEFLATED);
         addUint16(fields, 0);
-        addUint16(fields, DATE);
+        addUint16(fields, FIRST_DOS_DATE);
         addUint32(fields, checksumOf(content));
         addUint32(fields, packed.size());
         addUint32(fields, content.size());
@@ -151,7 +151,7 @@ std::string Zip::write(const std::vector<std::pair<std::string, std::string>>& f
     }
     const size_t place = archive.size();
     archive += directory;
-    archive.append(END_SIGNATURE).append(4, '\0');
+    archive.append(END_RECORD_SIGNATURE).append(4, '\0');
     addUint16(archive, files.size());
     addUint16(archive, files.size());
     addUint32(archive, directory.size());

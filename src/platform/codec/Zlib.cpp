@@ -10,8 +10,8 @@ constexpr size_t MAX_INPUT_SIZE = std::numeric_limits<uInt>::max();
 
 int windowBits(Zlib::Format format)
 {
-    constexpr int GZIP = 16;
-    return format == Zlib::Format::RAW ? -MAX_WBITS : format == Zlib::Format::GZIP ? MAX_WBITS + GZIP : MAX_WBITS;
+    constexpr int GZIP_FLAG = 16;
+    return format == Zlib::Format::RAW ? -MAX_WBITS : format == Zlib::Format::GZIP ? MAX_WBITS + GZIP_FLAG : MAX_WBITS;
 }
 
 void setInput(z_stream& stream, std::string_view bytes)

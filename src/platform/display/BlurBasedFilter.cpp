@@ -7,7 +7,7 @@
 
 BlurBasedFilter::~BlurBasedFilter() = default;
 
-void BlurBasedFilter::set(double& property, double value)
+void BlurBasedFilter::setAndRedraw(double& property, double value)
 {
     if (value == property || !std::isfinite(value))
         return;
@@ -15,7 +15,7 @@ void BlurBasedFilter::set(double& property, double value)
     redraw();
 }
 
-void BlurBasedFilter::onRemoved(DisplayObject& object)
+void BlurBasedFilter::onRemovedFrom(DisplayObject& object)
 {
     _pictures.erase(&object);
 }
@@ -51,10 +51,11 @@ void BlurBasedFilter::updatePicture(Picture& picture, Painter& painter, DisplayO
     const Rect bounds = object.localBounds();
     if (bounds.isEmpty())
         return;
-    constexpr double MOST_SOFTNESS = 5; // in pixels; for a wider blur the picture's resolution is reduced instead
+    constexpr double MAX_SOFTNESS_IN_PIXELS =
+        5; // in pixels; for a wider blur the picture's resolution is reduced instead
     const double softness = std::max(_blur, 0.0) / 2, margin = softness * 3 + 2 / scale;
     picture.area = {bounds.x - margin, bounds.y - margin, bounds.width + 2 * margin, bounds.height + 2 * margin};
-    const double pixels = softness * scale > MOST_SOFTNESS ? MOST_SOFTNESS / softness : scale;
+    const double pixels = softness * scale > MAX_SOFTNESS_IN_PIXELS ? MAX_SOFTNESS_IN_PIXELS / softness : scale;
     picture.texture = painter.drawToTexture(picture.area, pixels, [&](Painter& inner) { inner.drawContent(object); });
     if (picture.texture && softness > 0)
         picture.texture->blur(softness * picture.texture->scale(), strength);

@@ -12,7 +12,7 @@ class BlurBasedFilter : public Filter {
 public:
     /// The width of the blurred edge, in stage units.
     double blur() const { return _blur; }
-    void setBlur(double blur) { set(_blur, blur); }
+    void setBlur(double blur) { setAndRedraw(_blur, blur); }
     /// Values below 1 reduce the number of pixels of the blurred picture, which makes it faster to create and softer.
     double resolution() const { return _resolution; }
 
@@ -27,8 +27,8 @@ protected:
         std::optional<Color> color; // replaces the object's colours
     };
     void drawBlurred(Painter& painter, DisplayObject& object, bool isChanged, const Appearance& look);
-    void set(double& property, double value);
-    void onRemoved(DisplayObject& object) override;
+    void setAndRedraw(double& property, double value);
+    void onRemovedFrom(DisplayObject& object) override;
 
 private:
     struct Picture {

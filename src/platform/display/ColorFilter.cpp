@@ -8,7 +8,7 @@ constexpr double BRIGHTNESS_WEIGHTS[] = {0.299, 0.587, 0.114}; // the perceived 
 
 } // namespace
 
-void ColorFilter::set(double& property, double value)
+void ColorFilter::setAndRedraw(double& property, double value)
 {
     if (value == property || !std::isfinite(value))
         return;

@@ -9,7 +9,7 @@ Container::Container() = default;
 Container::~Container()
 {
     for (const auto& child : _children)
-        child->_parent = nullptr, child->_drawParent = nullptr;
+        child->_parent = nullptr, child->_parentOrMaskOwner = nullptr;
 }
 
 void Container::insert(Ref<DisplayObject> child, size_t index)
@@ -24,7 +24,7 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     index = std::min(index, _children.size());
     _children.insert(_children.begin() + static_cast<ptrdiff_t>(index), child);
     child->_parent = this;
-    child->_drawParent = this;
+    child->_parentOrMaskOwner = this;
     child->_isMoved = true;
     child->ignoreEarlierPresses();
     redraw();
@@ -33,7 +33,7 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     onChildrenChanged();
 }
 
-void Container::adopt(DisplayObject& object)
+void Container::addChildKeepingPosition(DisplayObject& object)
 {
     const Matrix place = object.matrixTo(this);
     insert(&object, _children.size());
@@ -58,7 +58,7 @@ void Container::detach(size_t index)
     const bool wasOnStage = stage() != nullptr;
     _children.erase(_children.begin() + static_cast<ptrdiff_t>(index));
     child->_parent = nullptr;
-    child->_drawParent = nullptr;
+    child->_parentOrMaskOwner = nullptr;
     child->ignoreEarlierPresses();
     redraw();
     if (wasOnStage)
@@ -134,12 +134,12 @@ void Container::setClip(std::optional<Rect> clip)
     redrawAll();
 }
 
-Rect Container::measure(const Matrix& space) const
+Rect Container::transformedBounds(const Matrix& space) const
 {
     Rect all{space.tx, space.ty, 0, 0};
     bool isEmpty = true;
     for (const auto& child : _children) {
-        const Rect one = child->measure(space * child->matrix());
+        const Rect one = child->transformedBounds(space * child->matrix());
         if (one.width == 0 && one.height == 0)
             continue;
         all = isEmpty ? one : unite(all, one);
@@ -185,7 +185,7 @@ void Container::drawChildren(Painter& painter)
 void Container::drawFlat(Painter& painter)
 {
     const unsigned context = Gpu::current().contextNumber();
-    if (!_flatTexture || _flatContext != context) {
+    if (!_flatTexture || _flatContextNumber != context) {
         // A transparent pixel at each side keeps the edges smooth when the picture is rotated.
         const double margin = 1 / std::max(painter.pixelScale(), 1e-6);
         const Rect all = localBounds();
@@ -193,7 +193,7 @@ void Container::drawFlat(Painter& painter)
             painter.alignToPixels({all.x - margin, all.y - margin, all.width + 2 * margin, all.height + 2 * margin});
         _flatTexture =
             painter.drawToTexture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
-        _flatContext = context;
+        _flatContextNumber = context;
     }
     if (_flatTexture)
         painter.drawQuad(*_flatTexture, {_flatArea.x, _flatArea.y, _flatTexture->width(), _flatTexture->height()},

@@ -30,7 +30,7 @@ public:
         return child;
     }
     /// Moves an object from another container to this one. It keeps its position, size and rotation on the screen.
-    void adopt(DisplayObject& object);
+    void addChildKeepingPosition(DisplayObject& object);
     void removeChild(DisplayObject& child);
     void removeChildren();
 
@@ -56,7 +56,7 @@ public:
     void unflatten();
 
     /// Returns the bounds of all children whose size is not 0, cut off at the clip rectangle.
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
     DisplayObject* hitTest(Point local) override;
     /// Also disposes all children.
     void dispose() override;
@@ -72,7 +72,7 @@ private:
     bool _isFlattened = false;
     Ref<Texture> _flatTexture; // the picture of a flattened container; null until it is first drawn
     Rect _flatArea;
-    unsigned _flatContext = 0;
+    unsigned _flatContextNumber = 0;
 
     void drawChildren(Painter& painter);
     void drawFlat(Painter& painter);

@@ -13,7 +13,7 @@ DisplayObject::DisplayObject() = default;
 DisplayObject::~DisplayObject()
 {
     if (_mask)
-        _mask->_drawParent = nullptr;
+        _mask->_parentOrMaskOwner = nullptr;
     detachFromFilter();
 }
 
@@ -28,9 +28,9 @@ struct Direction {
 /// these keep edges exactly horizontal and vertical.
 inline Direction directionOf(double angle)
 {
-    constexpr double QUARTER = std::numbers::pi / 2;
-    const long quarters = std::lrint(angle * (1 / QUARTER));
-    const double r = angle - static_cast<double>(quarters) * QUARTER, q = r * r;
+    constexpr double RIGHT_ANGLE = std::numbers::pi / 2;
+    const long quarters = std::lrint(angle * (1 / RIGHT_ANGLE));
+    const double r = angle - static_cast<double>(quarters) * RIGHT_ANGLE, q = r * r;
     const double sine =
         r * (1 + q * (-0.16666666663844 + q * (0.00833333187034 + q * (-0.000198400843764 + q * 2.724962008e-6))));
     const double cosine = std::sqrt(1 - sine * sine);
@@ -133,18 +133,18 @@ void DisplayObject::setTouchable(bool isTouchable)
         ignoreEarlierPresses();
 }
 
-double DisplayObject::earliestValidPress() const
+double DisplayObject::earliestValidPressTime() const
 {
-    double since = _earliestValidPress;
+    double since = _earliestValidPressTime;
     for (const DisplayObject* at = _parent; at; at = at->_parent)
-        since = std::max(since, at->_earliestValidPress);
+        since = std::max(since, at->_earliestValidPressTime);
     return since;
 }
 
 void DisplayObject::ignoreEarlierPresses()
 {
     if (Clock::exists())
-        _earliestValidPress = Clock::current().seconds();
+        _earliestValidPressTime = Clock::current().seconds();
 }
 
 void DisplayObject::setFilter(Ref<Filter> filter)
@@ -163,7 +163,7 @@ void DisplayObject::detachFromFilter()
     if (!_filter)
         return;
     std::erase(_filter->_objects, this);
-    _filter->onRemoved(*this);
+    _filter->onRemovedFrom(*this);
 }
 
 void DisplayObject::setMask(Ref<DisplayObject> mask)
@@ -171,10 +171,10 @@ void DisplayObject::setMask(Ref<DisplayObject> mask)
     if (mask == _mask)
         return;
     if (_mask)
-        _mask->_drawParent = _mask->_parent;
+        _mask->_parentOrMaskOwner = _mask->_parent;
     _mask = std::move(mask);
     if (_mask)
-        _mask->_drawParent = this;
+        _mask->_parentOrMaskOwner = this;
     redrawAll();
 }
 
@@ -219,7 +219,7 @@ void DisplayObject::removeFromParent()
 
 void DisplayObject::markParentsChanged()
 {
-    for (DisplayObject* at = _drawParent; at && !at->_isChanged; at = at->_drawParent)
+    for (DisplayObject* at = _parentOrMaskOwner; at && !at->_isChanged; at = at->_parentOrMaskOwner)
         at->_isChanged = true;
 }
 

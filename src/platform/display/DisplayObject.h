@@ -87,11 +87,11 @@ public:
     Point fromGlobal(Point global) const { return matrixTo(nullptr).inverse() * global; }
 
     // The smallest axis-aligned rectangle around the object: in its parent's space, in its own, or in another object's.
-    Rect bounds() const { return measure(matrix()); }
-    Rect localBounds() const { return measure({}); }
-    Rect bounds(const DisplayObject& space) const { return measure(matrixTo(&space)); }
+    Rect bounds() const { return transformedBounds(matrix()); }
+    Rect localBounds() const { return transformedBounds({}); }
+    Rect bounds(const DisplayObject& space) const { return transformedBounds(matrixTo(&space)); }
     /// Returns the smallest axis-aligned rectangle around the object's content after a transformation.
-    virtual Rect measure(const Matrix& space) const = 0;
+    virtual Rect transformedBounds(const Matrix& space) const = 0;
 
     // ---- appearance
 
@@ -100,10 +100,10 @@ public:
     {
         if (alpha == _alpha || alpha != alpha)
             return;
-        const bool wasClear = _alpha == 0;
+        const bool wasTransparent = _alpha == 0;
         _alpha = std::clamp(alpha, 0.0, 1.0);
         markVisibilityChanged();
-        if (wasClear || _alpha == 0)
+        if (wasTransparent || _alpha == 0)
             ignoreEarlierPresses();
     }
     bool isVisible() const { return _isVisible; }
@@ -126,7 +126,7 @@ public:
 
     /// The time in seconds at which the object or one of its parents was last added, removed, shown, hidden or made
     /// untouchable. Buttons ignore a press that began before: the player meant what was there until then.
-    double earliestValidPress() const;
+    double earliestValidPressTime() const;
     /// Call this when the object gets another function, so that a press that has already begun does not trigger it.
     void ignoreEarlierPresses();
 
@@ -181,7 +181,7 @@ private:
 
     double _x = 0, _y = 0, _pivotX = 0, _pivotY = 0, _scaleX = 1, _scaleY = 1, _rotation = 0, _skewX = 0, _skewY = 0;
     double _alpha = 1;
-    double _earliestValidPress = 0;
+    double _earliestValidPressTime = 0;
     mutable Matrix _matrix;
     mutable bool _isMatrixStale = false;
     bool _isSkewed = false;
@@ -199,7 +199,7 @@ private:
     uint32_t _firstQuad = 0; // index of the object's first quad in the last frame, relative to its parent's first quad
     uint32_t _quadCount = 0;
     Container* _parent = nullptr;
-    DisplayObject* _drawParent = nullptr; // the parent, or the object that uses this one as its mask
+    DisplayObject* _parentOrMaskOwner = nullptr; // the parent, or the object that uses this one as its mask
     Ref<Filter> _filter;
     Ref<DisplayObject> _mask;
 
@@ -226,11 +226,11 @@ private:
     }
     void changeScale(double& side, double scale)
     {
-        const bool wasFlat = side == 0;
+        const bool wasZero = side == 0;
         if (!assignIfChanged(side, scale))
             return;
         _isMatrixStale = true, markVisibilityChanged();
-        if (wasFlat || side == 0)
+        if (wasZero || side == 0)
             ignoreEarlierPresses();
     }
     void markVisibilityChanged()
@@ -240,7 +240,7 @@ private:
     }
     void notifyParents()
     {
-        if (_drawParent && !_drawParent->_isChanged)
+        if (_parentOrMaskOwner && !_parentOrMaskOwner->_isChanged)
             markParentsChanged();
     }
     void updateMatrix() const;

@@ -19,7 +19,7 @@ protected:
     /// Call this when the filter's properties have changed, so that its objects are drawn again.
     void redraw();
     /// Called after the filter was removed from an object. Filters that keep a picture of each object delete it here.
-    virtual void onRemoved(DisplayObject&) {}
+    virtual void onRemovedFrom(DisplayObject&) {}
 
 private:
     friend class DisplayObject;

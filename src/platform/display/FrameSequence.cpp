@@ -44,12 +44,12 @@ void FrameSequence::advance(const FrameEvent& event)
     _time += std::min(event.seconds * _frameRate, 2.0 * static_cast<double>(_textures.size()));
     while (_time >= 1 && _isPlaying && !isDisposed()) {
         const double rest = _time - 1;
-        showNext();
+        showNextFrame();
         _time = rest;
     }
 }
 
-void FrameSequence::showNext()
+void FrameSequence::showNextFrame()
 {
     if (_frame + 1 < _textures.size()) {
         setFrame(_frame + 1);

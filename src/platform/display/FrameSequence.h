@@ -38,5 +38,5 @@ private:
     void onAdded();
     void onRemoved();
     void advance(const FrameEvent& event);
-    void showNext();
+    void showNextFrame();
 };

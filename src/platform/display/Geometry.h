@@ -76,10 +76,10 @@ struct Matrix {
     Rect boundsOf(const Rect& r) const
     {
         const Point corner = *this * Point{r.x, r.y};
-        const double ax = a * r.width, ay = b * r.width, bx = c * r.height, by = d * r.height;
-        const double x = corner.x + std::min(ax, 0.0) + std::min(bx, 0.0);
-        const double y = corner.y + std::min(ay, 0.0) + std::min(by, 0.0);
-        return {x, y, std::abs(ax) + std::abs(bx), std::abs(ay) + std::abs(by)};
+        const double widthX = a * r.width, widthY = b * r.width, heightX = c * r.height, heightY = d * r.height;
+        const double x = corner.x + std::min(widthX, 0.0) + std::min(heightX, 0.0);
+        const double y = corner.y + std::min(widthY, 0.0) + std::min(heightY, 0.0);
+        return {x, y, std::abs(widthX) + std::abs(heightX), std::abs(widthY) + std::abs(heightY)};
     }
 
     friend bool operator==(const Matrix&, const Matrix&) = default;

@@ -14,10 +14,10 @@ public:
     Color color() const { return _color; }
     void setColor(Color color) { _color = color, redraw(); }
     double alpha() const { return _alpha; }
-    void setAlpha(double alpha) { set(_alpha, alpha); }
+    void setAlpha(double alpha) { setAndRedraw(_alpha, alpha); }
     /// Values above 1 make the glow wider and more opaque.
     double strength() const { return _strength; }
-    void setStrength(double strength) { set(_strength, strength); }
+    void setStrength(double strength) { setAndRedraw(_strength, strength); }
 
 protected:
     void draw(Painter& painter, DisplayObject& object, bool isChanged) override;

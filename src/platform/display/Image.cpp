@@ -15,7 +15,7 @@ void Image::setTexture(Ref<Texture> texture)
     update();
 }
 
-void Image::swapTexture(Ref<Texture> texture)
+void Image::setTextureKeepingSize(Ref<Texture> texture)
 {
     if (_width == 0 && _height == 0)
         return setTexture(std::move(texture));
@@ -37,7 +37,7 @@ void Image::setTextureCoordinates(const std::array<Point, 4>& places)
     update();
 }
 
-Rect Image::measure(const Matrix& space) const
+Rect Image::transformedBounds(const Matrix& space) const
 {
     return space.boundsOf({0, 0, _width, _height});
 }

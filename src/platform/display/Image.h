@@ -14,7 +14,7 @@ public:
     /// Replaces the texture. The image takes the size of the new one.
     void setTexture(Ref<Texture> texture);
     /// Replaces the texture and keeps the image's size. The new texture is stretched.
-    void swapTexture(Ref<Texture> texture);
+    void setTextureKeepingSize(Ref<Texture> texture);
 
     /// A tint: the texture's colours are multiplied by this colour.
     Color color() const { return _color; }
@@ -24,7 +24,7 @@ public:
     /// right.
     void setTextureCoordinates(const std::array<Point, 4>& places);
 
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
 
 protected:
     void draw(Painter& painter) override;

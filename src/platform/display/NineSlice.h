@@ -23,7 +23,7 @@ public:
     double height() const override;
     void setWidth(double width) override;
     void setHeight(double height) override;
-    Rect measure(const Matrix& space) const override { return space.boundsOf({0, 0, _width, _height}); }
+    Rect transformedBounds(const Matrix& space) const override { return space.boundsOf({0, 0, _width, _height}); }
 
 protected:
     void draw(Painter& painter) override;

@@ -13,10 +13,11 @@ namespace {
 
 constexpr uint32_t NO_TEXTURE_NEEDED = 0; // the texture of a command that only has quads without a texture
 
-bool isUpright(const Matrix& m)
+bool isAxisAligned(const Matrix& m)
 {
-    constexpr double NOTHING = 1e-9; // tolerance for rounding errors of multiplied rotations
-    return (std::abs(m.b) < NOTHING && std::abs(m.c) < NOTHING) || (std::abs(m.a) < NOTHING && std::abs(m.d) < NOTHING);
+    constexpr double TOLERANCE = 1e-9; // tolerance for rounding errors of multiplied rotations
+    return (std::abs(m.b) < TOLERANCE && std::abs(m.c) < TOLERANCE) ||
+           (std::abs(m.a) < TOLERANCE && std::abs(m.d) < TOLERANCE);
 }
 
 DrawState::Clip toPixels(const Rect& rect)
@@ -26,7 +27,7 @@ DrawState::Clip toPixels(const Rect& rect)
     return {x, y, std::max(0, round(rect.right()) - x), std::max(0, round(rect.bottom()) - y)};
 }
 
-DrawState::Clip overlap(const DrawState::Clip& a, const DrawState::Clip& b)
+DrawState::Clip intersection(const DrawState::Clip& a, const DrawState::Clip& b)
 {
     const int x = std::max(a.x, b.x), y = std::max(a.y, b.y);
     return {x, y, std::max(0, std::min(a.x + a.width, b.x + b.width) - x),
@@ -46,19 +47,19 @@ Painter::~Painter() = default;
 
 inline void Painter::drawObject(DisplayObject& object, size_t first, bool mustRedrawAll)
 {
-    ObjectState* outer = _object;
+    ObjectState* outer = _objectState;
     ObjectState view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
                      outer->firstQuadInLastFrame + object._firstQuad, mustRedrawAll};
-    _object = &view;
+    _objectState = &view;
     const bool isChanged = object._isChanged;
     object._isChanged = false; // before `draw`, so that changes made by `draw` count for the next frame
     object._isMoved = false;
-    object._isInLastFrame = _isReusable;
+    object._isInLastFrame = _isFrameReusable;
     if (object._mask || object._filter) [[unlikely]]
         drawWithMaskOrFilter(object, isChanged);
     else
         object.draw(*this);
-    _object = outer;
+    _objectState = outer;
 }
 
 void Painter::growFrame(size_t count)
@@ -94,20 +95,20 @@ bool Painter::drawFrame(std::span<const Layer> layers, int windowWidth, int wind
                         });
     const bool isChanged =
         std::ranges::any_of(layers, [](const Layer& layer) { return layer.stage._isChanged || layer.stage._isMoved; });
-    if (isSame && !isChanged && gpu.textureChanges() == _textureChanges)
+    if (isSame && !isChanged && gpu.textureChangeCount() == _textureChangeCount)
         return false;
 
     std::swap(_frame, _lastFrame);
     _lastLayers.clear();
-    _isReusable = true;
-    begin(windowWidth, windowHeight);
+    _isFrameReusable = true;
+    beginDrawing(windowWidth, windowHeight);
     _root.mustRedrawAll = !isSame;
     _mustCompleteFrame = std::exchange(_isRedrawForced, false);
     ++_frameNumber;
     _context = gpu.contextNumber();
     for (const auto& [stage, viewport] : layers) {
         _lastLayers.push_back({&stage, viewport});
-        setClip(overlap({0, 0, _width, _height}, toPixels(viewport)));
+        setClip(intersection({0, 0, _width, _height}, toPixels(viewport)));
         _root.matrix = {viewport.width / stage.stageWidth(),   0,          0,
                         viewport.height / stage.stageHeight(), viewport.x, viewport.y};
         drawChild(stage);
@@ -115,14 +116,14 @@ bool Painter::drawFrame(std::span<const Layer> layers, int windowWidth, int wind
     copyReusedQuads();
     gpu.draw(nullptr, _width, _height, {_frame.corners.data(), _frame.quadCount * 4}, _frame.commands,
              layers.empty() ? 0 : packColor(layers.front().stage.color(), 1));
-    _textureChanges = gpu.textureChanges();
+    _textureChangeCount = gpu.textureChangeCount();
     return true;
 }
 
 void Painter::drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend,
                      std::optional<uint32_t> background, const std::function<void(Painter&)>& draw)
 {
-    begin(target.width(), target.height());
+    beginDrawing(target.width(), target.height());
     _state.blend = blend;
     _root.matrix = matrix;
     draw(*this);
@@ -132,7 +133,7 @@ void Painter::drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend 
 
 Rect Painter::alignToPixels(const Rect& area) const
 {
-    const Matrix& m = _object->matrix;
+    const Matrix& m = _objectState->matrix;
     if (m.b != 0 || m.c != 0 || m.a <= 0 || m.d <= 0)
         return area;
     const double x = std::floor(m.tx + area.x * m.a), y = std::floor(m.ty + area.y * m.d);
@@ -142,8 +143,8 @@ Rect Painter::alignToPixels(const Rect& area) const
 
 Ref<Texture> Painter::drawToTexture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw)
 {
-    constexpr double MOST_PIXELS = 4096; // width and height that every device supports
-    const double scale = std::min(pixelScale, MOST_PIXELS / std::max({area.width, area.height, 1.0}));
+    constexpr double MAX_TEXTURE_SIZE = 4096; // width and height that every device supports
+    const double scale = std::min(pixelScale, MAX_TEXTURE_SIZE / std::max({area.width, area.height, 1.0}));
     const int width = static_cast<int>(std::ceil(area.width * scale)),
               height = static_cast<int>(std::ceil(area.height * scale));
     if (width < 1 || height < 1)
@@ -156,7 +157,7 @@ Ref<Texture> Painter::drawToTexture(const Rect& area, double pixelScale, const s
     return picture;
 }
 
-void Painter::begin(int width, int height)
+void Painter::beginDrawing(int width, int height)
 {
     _width = width;
     _height = height;
@@ -167,7 +168,7 @@ void Painter::begin(int width, int height)
     setClip({0, 0, width, height});
     _needsNewCommand = true;
     _root = {};
-    _object = &_root;
+    _objectState = &_root;
 }
 
 /// The quads of an unchanged object are copied from the last frame. Their index is stored relative to the parent's
@@ -178,7 +179,7 @@ void Painter::drawChild(DisplayObject& object)
     if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0)
         return; // `_isMoved` stays true
     const size_t first = _frame.quadCount;
-    const ObjectState& outer = *_object;
+    const ObjectState& outer = *_objectState;
     const bool mustRedrawAll = outer.mustRedrawAll | object._isMoved | !object._isInLastFrame;
     if (!(mustRedrawAll | object._isChanged))
         reuseQuads(outer.firstQuadInLastFrame + object._firstQuad, object._quadCount);
@@ -249,14 +250,15 @@ void Painter::drawTexture(const Texture& texture, Color tint)
     useTexture(texture._page->id(), texture._isSmooth);
     GpuVertex* corners = addQuads(1);
 
-    const Matrix& m = _object->matrix;
+    const Matrix& m = _objectState->matrix;
     const Rect& place = texture._storedArea;
     const float x = static_cast<float>(m.a * place.x + m.c * place.y + m.tx);
     const float y = static_cast<float>(m.b * place.x + m.d * place.y + m.ty);
     const float acrossX = static_cast<float>(m.a * place.width), acrossY = static_cast<float>(m.b * place.width);
     const float downX = static_cast<float>(m.c * place.height), downY = static_cast<float>(m.d * place.height);
     const float farX = x + acrossX + downX, farY = y + acrossY + downY;
-    const uint32_t color = tint == 0xffffff ? whiteWithAlpha(_object->alpha) : packColor(tint, _object->alpha);
+    const uint32_t color =
+        tint == 0xffffff ? whiteWithAlpha(_objectState->alpha) : packColor(tint, _objectState->alpha);
     corners[0] = {x, y, texture._packedCoordinates[0], color};
     corners[1] = {x + acrossX, y + acrossY, texture._packedCoordinates[1], color};
     corners[2] = {x + downX, y + downY, texture._packedCoordinates[2], color};
@@ -289,8 +291,8 @@ void Painter::drawQuads(const Texture* texture, std::span<const Vertex> corners)
     else
         useTexture(_state.texture, _state.isSmooth); // keeps the current texture, since these quads need none
     GpuVertex* out = addQuads(corners.size() / 4);
-    const Matrix& m = _object->matrix;
-    const uint32_t alpha = static_cast<uint32_t>(std::clamp(_object->alpha, 0.0, 1.0) * 256 + 0.5);
+    const Matrix& m = _objectState->matrix;
+    const uint32_t alpha = static_cast<uint32_t>(std::clamp(_objectState->alpha, 0.0, 1.0) * 256 + 0.5);
     const auto fade = [alpha](uint32_t color) {
         const uint32_t low = (color & 0x00ff00ff) * alpha >> 8, high = (color >> 8 & 0x00ff00ff) * alpha;
         return (low & 0x00ff00ff) | (high & 0xff00ff00);
@@ -311,7 +313,7 @@ void Painter::drawQuads(const Texture* texture, std::span<const Vertex> corners)
 
 bool Painter::beginWithoutBlending()
 {
-    if (_object->alpha < 1 || _state.blend != DrawState::Blend::OVER)
+    if (_objectState->alpha < 1 || _state.blend != DrawState::Blend::OVER)
         return false;
     _state.blend = DrawState::Blend::SOLID;
     _needsNewCommand = true;
@@ -326,12 +328,12 @@ void Painter::endWithoutBlending()
 
 double Painter::pixelScale() const
 {
-    return std::sqrt(std::abs(_object->matrix.determinant()));
+    return std::sqrt(std::abs(_objectState->matrix.determinant()));
 }
 
 void Painter::snapToPixel()
 {
-    Matrix& m = _object->matrix;
+    Matrix& m = _objectState->matrix;
     if (m.b != 0 || m.c != 0)
         return;
     m.tx = std::floor(m.tx + 0.5);
@@ -340,12 +342,12 @@ void Painter::snapToPixel()
 
 bool Painter::beginClip(const Rect& rect)
 {
-    const DrawState::Clip inner = overlap(_state.clip, toPixels(_object->matrix.boundsOf(rect)));
+    const DrawState::Clip inner = intersection(_state.clip, toPixels(_objectState->matrix.boundsOf(rect)));
     if (inner.width == 0 || inner.height == 0)
         return false;
     ClipState clipped{_state.clip, {}};
     setClip(inner);
-    if (!isUpright(_object->matrix) && beginMask([&] { drawRect(rect); }))
+    if (!isAxisAligned(_objectState->matrix) && beginMask([&] { drawRect(rect); }))
         clipped.rotatedRect = rect;
     _clips.push_back(clipped);
     return true;
@@ -357,7 +359,7 @@ void Painter::endClip()
     _clips.pop_back();
     if (clipped.rotatedRect)
         endMask([&] { drawRect(*clipped.rotatedRect); });
-    setClip(clipped.outer);
+    setClip(clipped.outerClip);
 }
 
 void Painter::setClip(const DrawState::Clip& clip)
@@ -374,10 +376,10 @@ void Painter::setClip(const DrawState::Clip& clip)
 void Painter::drawWithMaskOrFilter(DisplayObject& object, bool isChanged)
 {
     const auto mask = [&] {
-        ObjectState view{_object->matrix * object._mask->matrix()};
-        ObjectState* outer = std::exchange(_object, &view);
+        ObjectState view{_objectState->matrix * object._mask->matrix()};
+        ObjectState* outer = std::exchange(_objectState, &view);
         drawContent(*object._mask);
-        _object = outer;
+        _objectState = outer;
     };
     const bool isMasked = object._mask && beginMask(mask);
     if (object._filter)
@@ -392,8 +394,9 @@ void Painter::drawWithMaskOrFilter(DisplayObject& object, bool isChanged)
 /// only drawn where all current masks overlap. Returns false if masks are nested too deeply.
 bool Painter::beginMask(const std::function<void()>& draw)
 {
-    constexpr int DEEPEST = 255;
-    if (_state.stencil >= DrawState::Stencil::ADD_MASK || _state.maskDepth == DEEPEST) // masks of masks are ignored
+    constexpr int MAX_MASK_DEPTH = 255;
+    if (_state.stencil >= DrawState::Stencil::ADD_MASK ||
+        _state.maskDepth == MAX_MASK_DEPTH) // masks of masks are ignored
         return false;
     drawMask(draw, DrawState::Stencil::ADD_MASK, _state.maskDepth + 1);
     return true;
@@ -406,14 +409,14 @@ void Painter::endMask(const std::function<void()>& draw)
 
 void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth)
 {
-    const bool keeps = std::exchange(_isReusable, false); // since `endMask` draws the mask again
+    const bool keeps = std::exchange(_isFrameReusable, false); // since `endMask` draws the mask again
     _state.stencil = stencil;
     _needsNewCommand = true;
     draw();
     _state.maskDepth = static_cast<uint8_t>(depth);
     _state.stencil = depth > 0 ? DrawState::Stencil::INSIDE : DrawState::Stencil::IGNORED;
     _needsNewCommand = true;
-    _isReusable = keeps;
+    _isFrameReusable = keeps;
 }
 
 void Painter::drawRect(const Rect& rect)

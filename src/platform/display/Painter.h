@@ -59,9 +59,9 @@ public:
     void drawQuads(const Texture* texture, std::span<const Vertex> corners);
 
     /// The transformation from the object's space to pixels of the window or texture.
-    const Matrix& matrix() const { return _object->matrix; }
+    const Matrix& matrix() const { return _objectState->matrix; }
     /// The object's alpha multiplied by that of all its parents.
-    double alpha() const { return _object->alpha; }
+    double alpha() const { return _objectState->alpha; }
     /// Pixels per unit of the object's space. Used to choose the resolution of glyphs and cached pictures.
     double pixelScale() const;
     /// Rounds the object's position to whole pixels, so that text is sharp. Does nothing if the object is rotated or
@@ -109,7 +109,7 @@ private:
         size_t capacity = 0;  // the number of quads for which `corners` has space
     };
     struct ClipState {
-        DrawState::Clip outer;
+        DrawState::Clip outerClip;
         std::optional<Rect> rotatedRect; // set if the rectangle is rotated on the screen, which needs a mask
     };
 
@@ -119,15 +119,15 @@ private:
     DrawState _state;             // the state of the next quad
     bool _needsNewCommand = true; // the next quad needs a new command, or reused quads have to be copied before
     float _clipCenterX = 0, _clipCenterY = 0, _clipHalfWidth = 0,
-          _clipHalfHeight = 0; // centre of the clip rectangle and half of its size
-    bool _isReusable = false;  // whether the next frame may reuse quads of this one
+          _clipHalfHeight = 0;     // centre of the clip rectangle and half of its size
+    bool _isFrameReusable = false; // whether the next frame may reuse quads of this one
     bool _isRedrawForced = true;
     bool _mustCompleteFrame = true;
     unsigned _frameNumber = 0;
     ObjectState _root;
-    ObjectState* _object = &_root;
+    ObjectState* _objectState = &_root;
     std::vector<ClipState> _clips;
-    unsigned _textureChanges = 0;
+    unsigned _textureChangeCount = 0;
     unsigned _context = 0;
     std::unique_ptr<Painter> _texturePainter;
     int _width = 0, _height = 0;
@@ -138,7 +138,7 @@ private:
     };
     std::vector<ShownLayer> _lastLayers;
 
-    void begin(int width, int height);
+    void beginDrawing(int width, int height);
     void drawObject(DisplayObject& object, size_t first, bool mustRedrawAll);
     void drawWithMaskOrFilter(DisplayObject& object, bool isChanged);
     bool beginMask(const std::function<void()>& draw);

@@ -15,7 +15,7 @@ public:
     /// The colours of the corners: top left, top right, bottom left, bottom right.
     void setColors(const std::array<Color, 4>& colors);
 
-    Rect measure(const Matrix& space) const override { return space.boundsOf({0, 0, _width, _height}); }
+    Rect transformedBounds(const Matrix& space) const override { return space.boundsOf({0, 0, _width, _height}); }
 
 protected:
     void draw(Painter& painter) override;

@@ -5,7 +5,7 @@
 
 namespace {
 
-int pixels(double units, double scale)
+int toPixels(double units, double scale)
 {
     return static_cast<int>(std::ceil(std::clamp(units * scale, 0.0, 16384.0)));
 }
@@ -13,7 +13,7 @@ int pixels(double units, double scale)
 } // namespace
 
 RenderTexture::RenderTexture(double width, double height, double scale)
-    : Texture(make<TexturePage>(pixels(width, scale), pixels(height, scale), false, nullptr), {.scale = scale}),
+    : Texture(make<TexturePage>(toPixels(width, scale), toPixels(height, scale), false, nullptr), {.scale = scale}),
       _painter(std::make_unique<Painter>())
 {
     clear();

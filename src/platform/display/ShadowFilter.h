@@ -18,7 +18,7 @@ public:
     Color color() const { return _color; }
     void setColor(Color color) { _color = color, redraw(); }
     double alpha() const { return _alpha; }
-    void setAlpha(double alpha) { set(_alpha, alpha); }
+    void setAlpha(double alpha) { setAndRedraw(_alpha, alpha); }
 
 protected:
     void draw(Painter& painter, DisplayObject& object, bool isChanged) override;

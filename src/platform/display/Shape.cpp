@@ -12,7 +12,7 @@ double crossProduct(Point a, Point b, Point c)
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-double area(const std::vector<Point>& corners)
+double signedArea(const std::vector<Point>& corners)
 {
     double sum = 0;
     for (size_t i = 0, before = corners.size() - 1; i < corners.size(); before = i++)
@@ -76,8 +76,8 @@ std::vector<Point> outwardOffsets(const std::vector<Point>& corners)
 /// Appends points on an arc that starts at the angle `from`. The end point is left out.
 void addArc(std::vector<Point>& corners, Point center, double radiusX, double radiusY, double from, double angle)
 {
-    constexpr double PIXELS = 3; // per stage unit on screens with the highest resolution
-    const double radius = std::max(radiusX, radiusY) * PIXELS;
+    constexpr double MAX_PIXELS_PER_UNIT = 3; // per stage unit on screens with the highest resolution
+    const double radius = std::max(radiusX, radiusY) * MAX_PIXELS_PER_UNIT;
     const int steps = std::max(2, static_cast<int>(std::ceil(angle * std::sqrt(std::min(radius, 4000.0)))));
     for (int i = 0; i < steps; ++i) {
         const double at = from + angle * i / steps;
@@ -93,7 +93,7 @@ void Shape::clear()
     redraw();
 }
 
-void Shape::polygon(std::vector<Point> corners, Color color, double alpha)
+void Shape::addPolygon(std::vector<Point> corners, Color color, double alpha)
 {
     const auto isSame = [](Point a, Point b) { return (a - b).length() < 1e-6; };
     corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
@@ -102,49 +102,49 @@ void Shape::polygon(std::vector<Point> corners, Color color, double alpha)
     const bool isGood = std::ranges::all_of(corners, [](Point p) { return std::isfinite(p.x) && std::isfinite(p.y); });
     if (corners.size() < 3 || !isGood)
         return;
-    if (area(corners) < 0)
+    if (signedArea(corners) < 0)
         std::ranges::reverse(corners);
     std::vector<uint32_t> triangles = triangulate(corners);
     _polygons.push_back({std::move(corners), std::move(triangles), packColor(color, alpha)});
     redraw();
 }
 
-void Shape::rectangle(const Rect& rect, Color color, double alpha)
+void Shape::addRectangle(const Rect& rect, Color color, double alpha)
 {
-    polygon({{rect.x, rect.y}, {rect.right(), rect.y}, {rect.right(), rect.bottom()}, {rect.x, rect.bottom()}}, color,
-            alpha);
+    addPolygon({{rect.x, rect.y}, {rect.right(), rect.y}, {rect.right(), rect.bottom()}, {rect.x, rect.bottom()}},
+               color, alpha);
 }
 
-void Shape::roundedRectangle(const Rect& rect, double radius, Color color, double alpha)
+void Shape::addRoundedRectangle(const Rect& rect, double radius, Color color, double alpha)
 {
     const double r = std::min({radius, rect.width / 2, rect.height / 2});
     if (r <= 0)
-        return rectangle(rect, color, alpha);
-    constexpr double QUARTER = std::numbers::pi / 2;
+        return addRectangle(rect, color, alpha);
+    constexpr double RIGHT_ANGLE = std::numbers::pi / 2;
     const double left = rect.x + r, right = rect.right() - r, top = rect.y + r, bottom = rect.bottom() - r;
     std::vector<Point> corners;
     const Point centers[] = {{right, bottom}, {left, bottom}, {left, top}, {right, top}};
     for (int i = 0; i < 4; ++i) {
-        addArc(corners, centers[i], r, r, i * QUARTER, QUARTER);
-        const double end = (i + 1) * QUARTER;
+        addArc(corners, centers[i], r, r, i * RIGHT_ANGLE, RIGHT_ANGLE);
+        const double end = (i + 1) * RIGHT_ANGLE;
         corners.push_back({centers[i].x + std::cos(end) * r, centers[i].y + std::sin(end) * r});
     }
-    polygon(std::move(corners), color, alpha);
+    addPolygon(std::move(corners), color, alpha);
 }
 
-void Shape::ellipse(const Rect& rect, Color color, double alpha)
+void Shape::addEllipse(const Rect& rect, Color color, double alpha)
 {
     std::vector<Point> corners;
     addArc(corners, rect.center(), rect.width / 2, rect.height / 2, 0, 2 * std::numbers::pi);
-    polygon(std::move(corners), color, alpha);
+    addPolygon(std::move(corners), color, alpha);
 }
 
-void Shape::circle(Point center, double radius, Color color, double alpha)
+void Shape::addCircle(Point center, double radius, Color color, double alpha)
 {
-    ellipse({center.x - radius, center.y - radius, 2 * radius, 2 * radius}, color, alpha);
+    addEllipse({center.x - radius, center.y - radius, 2 * radius, 2 * radius}, color, alpha);
 }
 
-Rect Shape::measure(const Matrix& space) const
+Rect Shape::transformedBounds(const Matrix& space) const
 {
     if (_polygons.empty())
         return {space.tx, space.ty, 0, 0};

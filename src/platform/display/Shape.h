@@ -12,14 +12,14 @@ public:
     void clear();
     /// The corners may be in clockwise or counterclockwise order. The polygon may be concave, but its outline must not
     /// cross itself.
-    void polygon(std::vector<Point> corners, Color color = 0xffffff, double alpha = 1);
-    void rectangle(const Rect& rect, Color color = 0xffffff, double alpha = 1);
-    void roundedRectangle(const Rect& rect, double radius, Color color = 0xffffff, double alpha = 1);
+    void addPolygon(std::vector<Point> corners, Color color = 0xffffff, double alpha = 1);
+    void addRectangle(const Rect& rect, Color color = 0xffffff, double alpha = 1);
+    void addRoundedRectangle(const Rect& rect, double radius, Color color = 0xffffff, double alpha = 1);
     /// The largest ellipse inside the rectangle.
-    void ellipse(const Rect& rect, Color color = 0xffffff, double alpha = 1);
-    void circle(Point center, double radius, Color color = 0xffffff, double alpha = 1);
+    void addEllipse(const Rect& rect, Color color = 0xffffff, double alpha = 1);
+    void addCircle(Point center, double radius, Color color = 0xffffff, double alpha = 1);
 
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
     /// Only the filled areas are touchable, not the whole bounds.
     DisplayObject* hitTest(Point local) override;
 

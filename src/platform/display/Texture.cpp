@@ -64,8 +64,8 @@ Ref<Texture> Texture::region(const Region& region) const
 
 bool Texture::isLargeAndOpaque() const
 {
-    constexpr int LARGE = 512 * 512;
-    return _page->isOpaque() && _page->width() * _page->height() >= LARGE;
+    constexpr int MIN_LARGE_PIXELS = 512 * 512;
+    return _page->isOpaque() && _page->width() * _page->height() >= MIN_LARGE_PIXELS;
 }
 
 int Texture::pagePixelWidth() const

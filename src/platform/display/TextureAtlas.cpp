@@ -16,9 +16,9 @@ std::optional<Rect> readGrid(const Xml& region)
 
 int readPixelNumber(const Xml& region, std::string_view name)
 {
-    constexpr double MOST = 65536;
+    constexpr double MAX_COORDINATE = 65536;
     const double pixels = region.number(name);
-    return static_cast<int>(pixels > -MOST && pixels < MOST ? pixels : 0);
+    return static_cast<int>(pixels > -MAX_COORDINATE && pixels < MAX_COORDINATE ? pixels : 0);
 }
 
 } // namespace
@@ -45,14 +45,14 @@ Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, s
                                                              .grid = readGrid(region)}));
     }
     for (const auto& [name, texture] : made->_regions)
-        made->_byName.emplace(name, texture.get());
+        made->_texturesByName.emplace(name, texture.get());
     return made;
 }
 
 Ref<Texture> TextureAtlas::texture(std::string_view name) const
 {
-    const auto found = _byName.find(name);
-    return found == _byName.end() ? nullptr : found->second;
+    const auto found = _texturesByName.find(name);
+    return found == _texturesByName.end() ? nullptr : found->second;
 }
 
 std::vector<Ref<Texture>> TextureAtlas::textures(std::string_view prefix) const

@@ -31,5 +31,5 @@ private:
     Ref<Texture> _page;
     std::map<std::string, Ref<Texture>, std::less<>> _regions;
     /// The same textures as in `_regions`, but found faster: a new screen looks up a thousand textures.
-    std::unordered_map<std::string_view, Texture*> _byName;
+    std::unordered_map<std::string_view, Texture*> _texturesByName;
 };

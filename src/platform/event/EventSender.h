@@ -87,8 +87,8 @@ private:
     template <class E>
     static const void* tag()
     {
-        static char own;
-        return &own;
+        static char typeMarker;
+        return &typeMarker;
     }
     ListenerList* find(std::string_view type, const void* tag) const;
     void add(std::string_view type, const void* tag, const Owner& owner, Method method, Callback answer);

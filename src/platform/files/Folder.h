@@ -29,7 +29,7 @@ public:
     /// Deletes the oldest files until the rest takes at most `bytes` bytes.
     void limitSize(uintmax_t bytes) const;
 
-    Folder folder(std::string_view name) const { return Folder(_root / name); }
+    Folder subfolder(std::string_view name) const { return Folder(_root / name); }
 
 private:
     std::filesystem::path _root;

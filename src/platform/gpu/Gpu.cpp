@@ -77,7 +77,7 @@ void main()
 
 enum ProgramKind { PLAIN, WITH_COLOR_MATRIX, MASK, MASK_WITH_COLOR_MATRIX, LUMA_CHROMA, BLURRED, PROGRAM_COUNT };
 
-GLuint compile(GLenum stage, const std::string& source)
+GLuint compileShader(GLenum stage, const std::string& source)
 {
     const GLuint shader = glCreateShader(stage);
     const char* text = source.c_str();
@@ -110,8 +110,9 @@ struct Gpu::Program {
             source += "#define MASK\n";
         if (kind == LUMA_CHROMA)
             source += "#define LUMA_CHROMA\n";
-        const GLuint corners = compile(GL_VERTEX_SHADER, VERTEX_SHADER);
-        const GLuint pixels = compile(GL_FRAGMENT_SHADER, source + (kind == BLURRED ? BLUR_SHADER : FRAGMENT_SHADER));
+        const GLuint corners = compileShader(GL_VERTEX_SHADER, VERTEX_SHADER);
+        const GLuint pixels =
+            compileShader(GL_FRAGMENT_SHADER, source + (kind == BLURRED ? BLUR_SHADER : FRAGMENT_SHADER));
         name = glCreateProgram();
         glAttachShader(name, corners);
         glAttachShader(name, pixels);
@@ -173,7 +174,7 @@ void Gpu::onNewContext()
     _textureMemory = 0;
     createGpuObjects();
     ++_contextNumber;
-    ++_textureChanges;
+    ++_textureChangeCount;
     send(GpuEvent::CONTEXT_RENEWED);
     send(GpuEvent::TEXTURES_RESTORED);
 }
@@ -187,7 +188,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
         if (!target->_glTexture)
             return;
         target->bindFramebuffer(hasMasks);
-        ++_textureChanges;
+        ++_textureChangeCount;
     } else {
         glBindFramebuffer(GL_FRAMEBUFFER, _windowFramebuffer);
     }
@@ -202,7 +203,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
     if (corners.empty())
         return;
 
-    upload(corners);
+    uploadCorners(corners);
     const float down = target ? 1.0f : -1.0f; // row 0 is at the bottom of the screen, but at the top of a texture
     const float w = static_cast<float>(width), h = static_cast<float>(height);
     _projection = {2 / w, down * 2 / h, -1, -down};
@@ -220,7 +221,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
     }
 }
 
-void Gpu::upload(std::span<const GpuVertex> corners)
+void Gpu::uploadCorners(std::span<const GpuVertex> corners)
 {
     glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffers[_nextVertexBuffer++ % std::size(_vertexBuffers)]);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
@@ -295,9 +296,9 @@ void Gpu::setTexture(const DrawState& state)
         glActiveTexture(GL_TEXTURE0);
     }
     glBindTexture(GL_TEXTURE_2D, texture._glTexture);
-    if (texture._isShownSmooth == state.isSmooth)
+    if (texture._usesSmoothFilter == state.isSmooth)
         return;
-    texture._isShownSmooth = state.isSmooth;
+    texture._usesSmoothFilter = state.isSmooth;
     const GLint smooth = texture._kind == GpuTexture::Kind::WITH_MIPMAPS ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, state.isSmooth ? smooth : GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, state.isSmooth ? GL_LINEAR : GL_NEAREST);
@@ -336,13 +337,13 @@ void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y,
     if (!source._glTexture || !target._glTexture)
         return;
     target.bindFramebuffer(false);
-    ++_textureChanges;
+    ++_textureChangeCount;
     const float w = static_cast<float>(target._width), h = static_cast<float>(target._height);
     const GpuVertex whole[] = {{0, 0, GpuVertex::packCoordinates(0, 0), 0},
                                {w, 0, GpuVertex::packCoordinates(1, 0), 0},
                                {0, h, GpuVertex::packCoordinates(0, 1), 0},
                                {w, h, GpuVertex::packCoordinates(1, 1), 0}};
-    upload(whole);
+    uploadCorners(whole);
     const Program& program = _programs[BLURRED];
     glUseProgram(program.name);
     glUniform4f(program.projection, 2 / w, 2 / h, -1, -1);

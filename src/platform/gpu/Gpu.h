@@ -42,7 +42,7 @@ public:
     /// before are lost then.
     unsigned contextNumber() const { return _contextNumber; }
     /// Grows whenever the pixels of a texture change, because the window may have to be drawn again then.
-    unsigned textureChanges() const { return _textureChanges; }
+    unsigned textureChangeCount() const { return _textureChangeCount; }
     int drawCalls() const { return _drawCalls; }         // since the program's start
     int textureMemory() const { return _textureMemory; } // in bytes
 
@@ -60,12 +60,12 @@ private:
     unsigned _indexBuffer = 0;
     unsigned _transparentTexture = 0; // a transparent pixel, drawn instead of missing textures
     unsigned _contextNumber = 1;
-    unsigned _textureChanges = 0;
+    unsigned _textureChangeCount = 0;
     int _drawCalls = 0;
     int _textureMemory = 0;
 
     void createGpuObjects();
-    void upload(std::span<const GpuVertex> corners);
+    void uploadCorners(std::span<const GpuVertex> corners);
     void setFirstCorner(size_t firstCorner) const;
     void drawQuads(size_t first, size_t end);
     void applyState(const DrawState& state, const DrawState* before, int flippedHeight);

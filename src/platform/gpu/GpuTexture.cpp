@@ -24,7 +24,7 @@ GLuint makeTexture(GLint format, int width, int height, GLenum content, GLint sm
     return name;
 }
 
-void writeTo(GLuint texture, int x, int y, int width, int height, GLenum content, const std::vector<uint8_t>& bytes)
+void writePixels(GLuint texture, int x, int y, int width, int height, GLenum content, const std::vector<uint8_t>& bytes)
 {
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, content, GL_UNSIGNED_BYTE, bytes.data());
@@ -62,7 +62,7 @@ GpuTexture::~GpuTexture()
     if (gpu._textures.erase(_id) == 0)
         return; // belonged to a lost graphics context
     gpu._textureMemory -= memorySize();
-    ++gpu._textureChanges;
+    ++gpu._textureChangeCount;
     glDeleteTextures(1, &_glTexture);
     glDeleteTextures(1, &_chromaTexture);
     glDeleteFramebuffers(1, &_framebuffer);
@@ -89,14 +89,14 @@ void GpuTexture::write(int x, int y, const Pixels& pixels)
     if (!_glTexture || !Gpu::exists() || isApart != pixels.hasLuma() || (isApart && !isWhole))
         return;
     if (isApart) {
-        writeTo(_glTexture, 0, 0, _width, _height, GL_RED, pixels.luma);
-        writeTo(_chromaTexture, 0, 0, pixels.chromaWidth(), pixels.chromaHeight(), GL_RG, pixels.chroma);
+        writePixels(_glTexture, 0, 0, _width, _height, GL_RED, pixels.luma);
+        writePixels(_chromaTexture, 0, 0, pixels.chromaWidth(), pixels.chromaHeight(), GL_RG, pixels.chroma);
     } else {
-        writeTo(_glTexture, x, y, pixels.width, pixels.height, GL_RGBA, pixels.rgba);
+        writePixels(_glTexture, x, y, pixels.width, pixels.height, GL_RGBA, pixels.rgba);
     }
     if (_kind == Kind::WITH_MIPMAPS)
         glGenerateMipmap(GL_TEXTURE_2D);
-    ++Gpu::current()._textureChanges;
+    ++Gpu::current()._textureChangeCount;
     _isOpaque = (isWhole || _isOpaque) && isFullyOpaque(pixels);
 }
 
@@ -108,7 +108,7 @@ void GpuTexture::clear()
     glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
-    ++Gpu::current()._textureChanges;
+    ++Gpu::current()._textureChangeCount;
 }
 
 Pixels GpuTexture::readPixels() const

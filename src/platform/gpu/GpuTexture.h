@@ -44,7 +44,7 @@ private:
     unsigned _chromaTexture = 0; // the second texture of `LUMA_CHROMA`, otherwise 0
     unsigned _framebuffer = 0;   // created when something is first drawn into the texture
     unsigned _stencilBuffer = 0; // created when a mask is first drawn into the texture
-    bool _isShownSmooth = true;
+    bool _usesSmoothFilter = true;
     bool _isOpaque = false;
 
     int memorySize() const;

@@ -34,9 +34,9 @@ struct GpuVertex {
 /// blue are multiplied by alpha.
 inline uint32_t packColor(uint32_t color, double alpha)
 {
-    const double part = alpha <= 0 ? 0 : alpha >= 1 ? 1 : alpha;
+    const double clampedAlpha = alpha <= 0 ? 0 : alpha >= 1 ? 1 : alpha;
     if (color == 0xffffff)
-        return static_cast<uint32_t>(part * 255 + 0.5) * 0x01010101u;
-    const auto channel = [&](int shift) { return static_cast<uint32_t>((color >> shift & 255) * part + 0.5); };
-    return channel(16) | channel(8) << 8 | channel(0) << 16 | static_cast<uint32_t>(part * 255 + 0.5) << 24;
+        return static_cast<uint32_t>(clampedAlpha * 255 + 0.5) * 0x01010101u;
+    const auto channel = [&](int shift) { return static_cast<uint32_t>((color >> shift & 255) * clampedAlpha + 0.5); };
+    return channel(16) | channel(8) << 8 | channel(0) << 16 | static_cast<uint32_t>(clampedAlpha * 255 + 0.5) << 24;
 }

@@ -7,7 +7,7 @@
 namespace {
 
 /// Lower numbers are preferred: regular fonts before italic, serif and monospaced ones, bold before thin.
-int preference(const std::filesystem::path& file)
+int preferenceRank(const std::filesystem::path& file)
 {
     const std::string name = file.filename().string();
     const auto has = [&](const char* part) { return name.find(part) != std::string::npos; };
@@ -35,7 +35,8 @@ std::vector<std::filesystem::path> findDeviceFonts()
                 files.push_back(at->path());
         }
     }
-    std::sort(files.begin(), files.end(),
-              [](const auto& a, const auto& b) { return std::pair(preference(a), a) < std::pair(preference(b), b); });
+    std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) {
+        return std::pair(preferenceRank(a), a) < std::pair(preferenceRank(b), b);
+    });
     return files;
 }

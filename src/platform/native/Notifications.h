@@ -39,7 +39,7 @@ class LocalNotifications : public Notifications, public Current<LocalNotificatio
 public:
     struct Notification {
         int id = 0;
-        std::string alert; // short text for the list of notifications
+        std::string summary; // short text for the list of notifications
         std::string title;
         std::string body;
         int64_t delay = 0; // seconds from now

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::string_view REVISION = "?rev=";
+constexpr std::string_view REVISION_PARAMETER = "?rev=";
 
 /// The number behind the last `mark` in `text`, if there is one.
 std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
@@ -24,8 +24,8 @@ std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 /// A hash of the address, followed by the revision: "0c5e….412".
 std::string DownloadCache::fileName(std::string_view address)
 {
-    const auto revision = numberAfter(REVISION, address);
-    const std::string_view file = revision ? address.substr(0, address.rfind(REVISION)) : address;
+    const auto revision = numberAfter(REVISION_PARAMETER, address);
+    const std::string_view file = revision ? address.substr(0, address.rfind(REVISION_PARAMETER)) : address;
     unsigned char hash[32];
     mbedtls_sha256_ret(reinterpret_cast<const unsigned char*>(file.data()), file.size(), hash, 0);
     std::string name;

@@ -204,22 +204,22 @@ struct Http::Request {
     RealTime::time_point lastDataRealTime = RealTime::now();
 };
 
-Http::Http(std::chrono::milliseconds patience) : _transfers(createMultiHandle()), _testTimeout(patience) {}
+Http::Http(std::chrono::milliseconds patience) : _curlMultiHandle(createMultiHandle()), _testTimeout(patience) {}
 
 Http::~Http()
 {
     _requests.clear();
-    curl_multi_cleanup(_transfers);
+    curl_multi_cleanup(_curlMultiHandle);
 }
 
 void Http::send(const Owner& owner, HttpRequest request, std::function<void(HttpResponse&&)> end)
 {
     if (owner.lifetime().hasEnded())
         return;
-    _requests.push_back(std::make_unique<Request>(owner, std::move(request), std::move(end), _transfers));
+    _requests.push_back(std::make_unique<Request>(owner, std::move(request), std::move(end), _curlMultiHandle));
     int running = 0;
     if (_isOnline)
-        curl_multi_perform(_transfers, &running); // sends the request immediately instead of in the next frame
+        curl_multi_perform(_curlMultiHandle, &running); // sends the request immediately instead of in the next frame
 }
 
 void Http::update()
@@ -248,8 +248,8 @@ void Http::receive()
 {
     int count = 0;
     if (_isOnline)
-        curl_multi_perform(_transfers, &count);
-    while (const CURLMsg* message = curl_multi_info_read(_transfers, &count)) {
+        curl_multi_perform(_curlMultiHandle, &count);
+    while (const CURLMsg* message = curl_multi_info_read(_curlMultiHandle, &count)) {
         const CURLcode result = message->data.result;
         Request* call = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &call);

@@ -49,7 +49,7 @@ public:
 private:
     struct Request;
 
-    void* const _transfers;
+    void* const _curlMultiHandle;
     const std::chrono::milliseconds _testTimeout;
     std::vector<std::unique_ptr<Request>> _requests;
     bool _isOnline = true;

@@ -20,12 +20,13 @@ HttpRequest HttpRequest::form(std::string address, const Fields& fields)
 
 std::string HttpRequest::encode(std::string_view text)
 {
-    constexpr std::string_view PLAIN = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+    constexpr std::string_view UNESCAPED_CHARACTERS =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
     constexpr std::string_view DIGITS = "0123456789ABCDEF";
     std::string encoded;
     for (const char character : text) {
         const auto byte = static_cast<unsigned char>(character);
-        if (PLAIN.find(character) != PLAIN.npos)
+        if (UNESCAPED_CHARACTERS.find(character) != UNESCAPED_CHARACTERS.npos)
             encoded += character;
         else
             encoded += {'%', DIGITS[byte >> 4], DIGITS[byte & 15]};

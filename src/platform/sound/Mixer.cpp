@@ -21,11 +21,12 @@ constexpr size_t STREAM_AHEAD_FRAMES = Resampler::OUTPUT_RATE; // streams are de
 /// Compresses loud samples so that they stay below 1, and leaves others unchanged. Prevents distortion.
 float compressPeak(float sample)
 {
-    constexpr float KNEE = 0.8f;
-    const float loud = std::abs(sample) - KNEE;
+    constexpr float COMPRESSION_THRESHOLD = 0.8f;
+    const float loud = std::abs(sample) - COMPRESSION_THRESHOLD;
     if (loud <= 0)
         return sample;
-    return std::copysign(KNEE + (1 - KNEE) * loud / (loud + 1 - KNEE), sample);
+    return std::copysign(
+        COMPRESSION_THRESHOLD + (1 - COMPRESSION_THRESHOLD) * loud / (loud + 1 - COMPRESSION_THRESHOLD), sample);
 }
 
 } // namespace
@@ -117,8 +118,9 @@ void Mixer::setVolume(double volume)
 
 uint64_t Mixer::frameAt(double milliseconds)
 {
-    constexpr double A_DAY = 86'400'000;
-    return milliseconds > 0 ? std::llround(std::min(milliseconds, A_DAY) * Resampler::OUTPUT_RATE / 1000) : 0;
+    constexpr double MILLISECONDS_PER_DAY = 86'400'000;
+    return milliseconds > 0 ? std::llround(std::min(milliseconds, MILLISECONDS_PER_DAY) * Resampler::OUTPUT_RATE / 1000)
+                            : 0;
 }
 
 Voice* Mixer::findFreeVoice()

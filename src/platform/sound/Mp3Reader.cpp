@@ -32,15 +32,15 @@ struct Header {
     }
     int rate() const
     {
-        constexpr std::array RATES{44100, 48000, 32000};
+        constexpr std::array SAMPLE_RATES{44100, 48000, 32000};
         const int halvings = isMpeg1() ? 0 : (bits >> 19 & 3) == 2 ? 1 : 2;
-        return RATES[bits >> 10 & 3] >> halvings;
+        return SAMPLE_RATES[bits >> 10 & 3] >> halvings;
     }
     int bitrate() const
     {
-        constexpr std::array MPEG1{0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 0};
-        constexpr std::array MPEG2{0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 0};
-        return (isMpeg1() ? MPEG1 : MPEG2)[bits >> 12 & 15];
+        constexpr std::array MPEG1_BITRATES{0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 0};
+        constexpr std::array MPEG2_BITRATES{0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 0};
+        return (isMpeg1() ? MPEG1_BITRATES : MPEG2_BITRATES)[bits >> 12 & 15];
     }
     size_t samples() const { return isMpeg1() ? 1152 : 576; }
     size_t size() const { return samples() * 125 * bitrate() / rate() + (bits >> 9 & 1); }
@@ -79,8 +79,8 @@ void Mp3Reader::rewind()
     mp3_reset(_decoder->state);
     _position = 0;
     _isSynchronized = false;
-    _format = 0;
-    _silenceLeft = 0;
+    _commonHeaderBits = 0;
+    _silentSamplesLeft = 0;
     _samplesLeft = std::numeric_limits<uint64_t>::max();
 }
 
@@ -95,7 +95,7 @@ Mp3Reader::Result Mp3Reader::findFrame(std::string_view file, bool isWhole, size
     }
     for (; _position + 4 <= file.size(); ++_position, _isSynchronized = false) {
         const Header header{readBigEndian(file, _position)};
-        if (!header.isValid() || (_format != 0 && header.format() != _format))
+        if (!header.isValid() || (_commonHeaderBits != 0 && header.format() != _commonHeaderBits))
             continue;
         size = header.size();
         const size_t next = _position + size;
@@ -130,7 +130,7 @@ bool Mp3Reader::readInfoFrame(std::string_view frame, size_t samples)
     const uint32_t behind = readBigEndian(frame, silence, 3) & 0xfff;
     if (before + behind == 0 || before + behind >= all)
         return true;
-    _silenceLeft = before + DECODER_DELAY;
+    _silentSamplesLeft = before + DECODER_DELAY;
     _samplesLeft = all - before - behind;
     return true;
 }
@@ -143,9 +143,9 @@ void Mp3Reader::decode(std::string_view frame, size_t samples, std::vector<float
     int channels = 0;
     const int count = mp3_decode(decoder.state, decoder.frame.data(), static_cast<int>(frame.size()),
                                  isHeard ? decoder.samples.data() : nullptr, &channels);
-    const size_t skipped = std::min(_silenceLeft, samples);
+    const size_t skipped = std::min(_silentSamplesLeft, samples);
     const size_t kept = static_cast<size_t>(std::min<uint64_t>(samples - skipped, _samplesLeft));
-    _silenceLeft -= skipped;
+    _silentSamplesLeft -= skipped;
     _samplesLeft -= kept;
     const size_t start = out.size();
     out.resize(start + 2 * kept); // a damaged frame becomes silence of the same length
@@ -168,10 +168,10 @@ Mp3Reader::Result Mp3Reader::read(std::string_view file, bool isWhole, std::vect
         return step;
     const std::string_view frame = file.substr(_position, size);
     const Header header{readBigEndian(frame, 0)};
-    const bool isFirst = _format == 0;
+    const bool isFirst = _commonHeaderBits == 0;
     _position += size;
     _isSynchronized = true;
-    _format = header.format();
+    _commonHeaderBits = header.format();
     _sampleRate = header.rate();
     if (!isFirst || !readInfoFrame(frame, header.samples()))
         decode(frame, header.samples(), out, isHeard);

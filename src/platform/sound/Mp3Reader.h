@@ -29,12 +29,12 @@ public:
 private:
     struct Decoder;
     std::unique_ptr<Decoder> _decoder;
-    size_t _position = 0;         // index in the file
-    bool _isSynchronized = false; // the previous frame was valid, so the next one starts at `_position`
-    uint32_t _format = 0;         // the bits that all frame headers of the file have in common
+    size_t _position = 0;           // index in the file
+    bool _isSynchronized = false;   // the previous frame was valid, so the next one starts at `_position`
+    uint32_t _commonHeaderBits = 0; // the bits that all frame headers of the file have in common
     int _sampleRate = 0;
-    size_t _silenceLeft = 0;   // remaining silence of the encoder, in pairs of samples
-    uint64_t _samplesLeft = 0; // pairs of samples until the end of the sound
+    size_t _silentSamplesLeft = 0; // remaining silence of the encoder, in pairs of samples
+    uint64_t _samplesLeft = 0;     // pairs of samples until the end of the sound
 
     Result findFrame(std::string_view file, bool isWhole, size_t& size);
     bool readInfoFrame(std::string_view frame, size_t samples);

@@ -27,15 +27,15 @@ bool Resampler::canConvert(uint32_t rate)
 }
 
 Resampler::Resampler(int rate)
-    : _phases(OUTPUT_RATE / std::gcd(rate, OUTPUT_RATE)), _inputStep(rate / std::gcd(rate, OUTPUT_RATE))
+    : _outputStep(OUTPUT_RATE / std::gcd(rate, OUTPUT_RATE)), _inputStep(rate / std::gcd(rate, OUTPUT_RATE))
 {
     if (rate == OUTPUT_RATE)
         return;
     _input.resize(2 * FILTER_RADIUS);
     _inputStart = -FILTER_RADIUS;
     const double cut = std::min(1.0, static_cast<double>(OUTPUT_RATE) / rate) * 0.95;
-    for (int64_t phase = 0; phase < _phases; ++phase) {
-        const double rest = static_cast<double>(phase * _inputStep % _phases) / static_cast<double>(_phases);
+    for (int64_t phase = 0; phase < _outputStep; ++phase) {
+        const double rest = static_cast<double>(phase * _inputStep % _outputStep) / static_cast<double>(_outputStep);
         for (int i = 1 - FILTER_RADIUS; i <= FILTER_RADIUS; ++i)
             _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // for left and right
     }
@@ -44,7 +44,7 @@ Resampler::Resampler(int rate)
 void Resampler::writeFrame(std::vector<float>& out)
 {
     const float* in = _input.data() + 2 * (inputPosition() - FILTER_RADIUS + 1 - _inputStart);
-    const float* weights = _weights.data() + _outputEnd % _phases * 4 * FILTER_RADIUS;
+    const float* weights = _weights.data() + _outputEnd % _outputStep * 4 * FILTER_RADIUS;
     std::array<float, 4> sums{}; // a form that compilers vectorise
     for (int i = 0; i < 4 * FILTER_RADIUS; i += 4)
         for (int k = 0; k < 4; ++k)
@@ -76,6 +76,6 @@ void Resampler::finish(std::vector<float>& out)
     if (_weights.empty())
         return;
     _input.insert(_input.end(), 2 * (FILTER_RADIUS + 1), 0.0f);
-    while (_outputEnd * _inputStep < _inputEnd * _phases)
+    while (_outputEnd * _inputStep < _inputEnd * _outputStep)
         writeFrame(out);
 }

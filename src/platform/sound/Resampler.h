@@ -21,8 +21,9 @@ public:
     void finish(std::vector<float>& out);
 
 private:
-    // `_step` input frames become `_phases` output frames. Each of these has its own weights for the surrounding input.
-    int64_t _phases = 1;
+    // `_step` input frames become `_outputStep` output frames. Each of these has its own weights for the surrounding
+    // input.
+    int64_t _outputStep = 1;
     int64_t _inputStep = 1;
     std::vector<float> _weights;
     std::vector<float> _input;
@@ -30,6 +31,6 @@ private:
     int64_t _inputEnd = 0;
     int64_t _outputEnd = 0;
 
-    int64_t inputPosition() const { return _outputEnd * _inputStep / _phases; }
+    int64_t inputPosition() const { return _outputEnd * _inputStep / _outputStep; }
     void writeFrame(std::vector<float>& out);
 };

@@ -16,7 +16,7 @@ struct Recording {
     std::variant<std::string, DecodedSound> content;
 };
 
-Recording read(const std::string& path, std::string&& file)
+Recording readRecording(const std::string& path, std::string&& file)
 {
     Recording recording{path.substr(0, path.find_first_of("~.")), {}};
     auto sound = SoundFile::isCompressed(file) ? std::nullopt : SoundFile::decode(file);
@@ -27,7 +27,7 @@ Recording read(const std::string& path, std::string&& file)
     return recording;
 }
 
-std::vector<Recording> readAll(std::optional<std::string> file)
+std::vector<Recording> readRecordings(std::optional<std::string> file)
 {
     std::vector<Recording> recordings;
     const auto archive = file ? Zip::open(std::move(*file)) : std::nullopt;
@@ -35,7 +35,7 @@ std::vector<Recording> readAll(std::optional<std::string> file)
         return recordings;
     for (const std::string& name : archive->names())
         if (auto sound = archive->read(name))
-            recordings.push_back(read(name, std::move(*sound)));
+            recordings.push_back(readRecording(name, std::move(*sound)));
     return recordings;
 }
 
@@ -44,7 +44,7 @@ std::vector<Recording> readAll(std::optional<std::string> file)
 void SoundLibrary::load(std::string path, const Owner& owner, std::function<void(Ref<SoundLibrary>)> end)
 {
     const auto work = [folder = Files::current().packagedFolder, path = std::move(path)] {
-        return readAll(folder.read(path));
+        return readRecordings(folder.read(path));
     };
     Workers::current().run(owner, work, [end = std::move(end)](auto&& recordings) {
         const auto library = make<SoundLibrary>();

@@ -37,7 +37,7 @@ FoundFile findOnDevice(const std::string& path, const DownloadCache& copies, con
 
 Folder musicFolder()
 {
-    return Files::current().writableFolder.folder("music");
+    return Files::current().writableFolder.subfolder("music");
 }
 
 } // namespace

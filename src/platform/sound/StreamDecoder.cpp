@@ -14,7 +14,7 @@ constexpr size_t MAX_FRAMES_PER_STEP = 8192;
 constexpr size_t MAX_FRAMES_PER_UPDATE = 8820;
 // When the music has stopped because the download was too slow, it continues after so many more bytes: about ten
 // seconds.
-constexpr size_t RESUME_BYTES = 150'000;
+constexpr size_t MIN_BYTES_TO_RESUME = 150'000;
 
 } // namespace
 
@@ -50,7 +50,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
         if (_times == 0)
             voice.isComplete = true;
         if (!goesOn && !voice.isComplete && voice.writtenFrames == voice.playedFrames)
-            _neededBytes = _stream->file().size() + RESUME_BYTES;
+            _neededBytes = _stream->file().size() + MIN_BYTES_TO_RESUME;
         if (!goesOn)
             return;
     }

@@ -47,7 +47,7 @@ Ref<BitmapFont> BitmapFont::read(std::string_view xml, const Ref<Texture>& textu
             return nullptr;
         }
         Glyph& sign = font->_glyphs[character];
-        sign.advance = node.attribute("advance").as_float() / size;
+        sign.advanceWidth = node.attribute("advance").as_float() / size;
         if (place.isEmpty())
             continue;
         sign.picture = {texture,
@@ -66,7 +66,7 @@ Ref<BitmapFont> BitmapFont::read(std::string_view xml, const Ref<Texture>& textu
     return font;
 }
 
-void BitmapFont::shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters)
+void BitmapFont::appendLetters(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters)
 {
     const size_t first = letters.size();
     for (size_t i = 0; i < text.size(); ++i) {
@@ -76,8 +76,8 @@ void BitmapFont::shape(std::u32string_view text, bool hasKerning, std::vector<Le
         if (hasKerning && letters.size() > first)
             if (const auto kerning = _kerning.find(pairKey(letters.back().character, text[i]));
                 kerning != _kerning.end())
-                letters.back().advance += kerning->second;
-        letters.push_back({nullptr, 0, text[i], static_cast<uint32_t>(i), sign->second.advance});
+                letters.back().advanceWidth += kerning->second;
+        letters.push_back({nullptr, 0, text[i], static_cast<uint32_t>(i), sign->second.advanceWidth});
     }
 }
 

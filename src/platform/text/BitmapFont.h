@@ -19,10 +19,10 @@ public:
     /// Returns null and sets `error` if the XML is invalid or a glyph lies outside of the picture.
     static Ref<BitmapFont> read(std::string_view xml, const Ref<Texture>& texture, std::string& error);
 
-    void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
+    void appendLetters(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
     float capHeight() const override { return _capHeight; }
     bool isBitmap() const override { return true; }
-    float glyphSize(float, bool) const override { return _size; }
+    float chooseGlyphSize(float, bool) const override { return _size; }
     uint32_t styleId(const GlyphStyle&) override { return 0; }
     int subpixelSteps(uint32_t) const override { return 1; }
     const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) override;
@@ -30,7 +30,7 @@ public:
 private:
     struct Glyph {
         GlyphPicture picture;
-        float advance = 0;
+        float advanceWidth = 0;
     };
     float _size = 1;
     float _capHeight = 0.7f;

@@ -18,14 +18,14 @@ bool isArabicNumber(char32_t c)
 
 CharacterKind kindOf(char32_t c)
 {
-    constexpr char32_t MARK_OF_LEFT = 0x200e, MARK_OF_RIGHT = 0x200f;
-    if (Direction::isRightToLeft(c) || c == MARK_OF_RIGHT)
+    constexpr char32_t LEFT_TO_RIGHT_MARK = 0x200e, RIGHT_TO_LEFT_MARK = 0x200f;
+    if (Direction::isRightToLeft(c) || c == RIGHT_TO_LEFT_MARK)
         return CharacterKind::RIGHT;
     if (isIn(c, '0', '9') || isArabicNumber(c))
         return CharacterKind::NUMBER;
     const bool isSign = c < 'A' || isIn(c, '[', '`') || isIn(c, '{', 0xbf) || isIn(c, 0x2000, 0x2bff) ||
                         isIn(c, 0x3000, 0x303f) || isIn(c, 0xfe00, 0xfe0f) || isIn(c, 0x1f000, 0x1faff);
-    return isSign && c != MARK_OF_LEFT ? CharacterKind::NEUTRAL : CharacterKind::LEFT;
+    return isSign && c != LEFT_TO_RIGHT_MARK ? CharacterKind::NEUTRAL : CharacterKind::LEFT;
 }
 
 /// Separators and currency signs belong to the number beside them: "1.234,56", "$5".
@@ -71,7 +71,7 @@ bool Direction::isRightToLeft(char32_t c)
     return (isIn(c, 0x590, 0x8ff) && !isArabicNumber(c)) || isIn(c, 0xfb1d, 0xfdff) || isIn(c, 0xfe70, 0xfefc);
 }
 
-std::vector<uint8_t> Direction::findLevels(std::u32string& text)
+std::vector<uint8_t> Direction::findDirectionLevels(std::u32string& text)
 {
     if (std::ranges::none_of(text, isRightToLeft))
         return {};

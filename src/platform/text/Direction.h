@@ -14,5 +14,5 @@ struct Direction {
     /// Returns the direction level of each character, as in the Unicode bidirectional algorithm: 0 is left to right, 1
     /// right to left, 2 left to right within that. Returns nothing if the whole text is left to right. Mirrors brackets
     /// in `text` that are read from right to left.
-    static std::vector<uint8_t> findLevels(std::u32string& text);
+    static std::vector<uint8_t> findDirectionLevels(std::u32string& text);
 };

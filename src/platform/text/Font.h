@@ -22,7 +22,7 @@ struct GlyphPicture {
 class Font : public Counted {
 public:
     /// Appends the glyphs of one paragraph in reading order.
-    virtual void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) = 0;
+    virtual void appendLetters(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) = 0;
     virtual float capHeight() const = 0;
 
     /// Bitmap fonts have only one size and style, and no outline, glow or shadow.
@@ -30,7 +30,7 @@ public:
     /// Returns the font size for which glyphs should be drawn if they appear at `seenSize` on the screen, both in
     /// pixels. While a text is being scaled (`isChanging`), only a few sizes are used, so that few glyphs have to be
     /// drawn.
-    virtual float glyphSize(float seenSize, bool isChanging) const = 0;
+    virtual float chooseGlyphSize(float seenSize, bool isChanging) const = 0;
     /// Returns the style's id, which `picture` needs.
     virtual uint32_t styleId(const GlyphStyle& style) = 0;
     /// The number of subpixel positions for which the style has separate pictures: 1, 2 or 4. Returns 0 for blurred

@@ -152,13 +152,13 @@ std::unique_ptr<FontFace> FontFace::open(const std::filesystem::path& file)
 FontFace::FontFace(std::unique_ptr<Handles> handles) : _handles(std::move(handles))
 {
     const FT_Face face = _handles->face;
-    _unitSize = 1.f / face->units_per_EM;
+    _fontUnitSize = 1.f / face->units_per_EM;
     hb_font_set_scale(_handles->font, face->units_per_EM, face->units_per_EM);
     _isBold = face->style_flags & FT_STYLE_FLAG_BOLD;
     if (const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
         _isBold |= table->usWeightClass >= 600;
         if (table->version >= 2 && table->version != 0xffff && table->sCapHeight > 0)
-            _capHeight = std::min(table->sCapHeight * _unitSize, 1.f);
+            _capHeight = std::min(table->sCapHeight * _fontUnitSize, 1.f);
     }
 }
 
@@ -169,9 +169,9 @@ uint32_t FontFace::glyphIndex(char32_t character) const
     return FT_Get_Char_Index(_handles->face, character);
 }
 
-float FontFace::advance(uint32_t glyph) const
+float FontFace::advanceWidth(uint32_t glyph) const
 {
-    return hb_font_get_glyph_h_advance(_handles->font, glyph) * _unitSize;
+    return hb_font_get_glyph_h_advance(_handles->font, glyph) * _fontUnitSize;
 }
 
 float FontFace::kerning(char32_t left, char32_t right) const
@@ -197,10 +197,10 @@ float FontFace::findKerning(char32_t left, char32_t right) const
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
     if (count != 2)
         return 0;
-    return (places[0].x_advance + places[1].x_offset) * _unitSize - advance(infos[0].codepoint);
+    return (places[0].x_advance + places[1].x_offset) * _fontUnitSize - advanceWidth(infos[0].codepoint);
 }
 
-void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const
+void FontFace::appendLetters(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const
 {
     hb_buffer_t* buffer = _handles->buffer;
     hb_buffer_clear_contents(buffer);
@@ -215,8 +215,8 @@ void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Lette
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
     for (unsigned i = 0; i < count; ++i)
         letters.push_back({this, infos[i].codepoint, text[infos[i].cluster], start + infos[i].cluster,
-                           places[i].x_advance * _unitSize, places[i].x_offset * _unitSize,
-                           -places[i].y_offset * _unitSize});
+                           places[i].x_advance * _fontUnitSize, places[i].x_offset * _fontUnitSize,
+                           -places[i].y_offset * _fontUnitSize});
 }
 
 GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float shift) const

@@ -38,12 +38,12 @@ public:
 
     /// Returns the index of the character's glyph, or 0 if the font has none.
     uint32_t glyphIndex(char32_t character) const;
-    float advance(uint32_t glyph) const;
+    float advanceWidth(uint32_t glyph) const;
     /// The correction of the distance between two characters, relative to the font size.
     float kerning(char32_t left, char32_t right) const;
     /// Appends the glyphs of a text whose characters change their form with their neighbours, such as Arabic or Hindi,
     /// in reading order. `start` is the index of its first character in the paragraph.
-    void shape(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const;
+    void appendLetters(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const;
 
     float capHeight() const { return _capHeight; }
 
@@ -57,7 +57,7 @@ private:
         float kerning = 0;
     };
     std::unique_ptr<Handles> _handles;
-    float _unitSize = 1; // converts the font's units to parts of the font size
+    float _fontUnitSize = 1; // converts the font's units to parts of the font size
     float _capHeight = 0.7f;
     bool _isBold = false;
     mutable std::array<Pair, 1024> _kerningCache; // cache of the latest results

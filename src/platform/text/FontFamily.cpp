@@ -51,7 +51,7 @@ bool needsShaping(char32_t c)
 
 FontFamily::FontFamily(Fonts& fonts, std::vector<const FontFace*> faces) : _fonts(fonts), _faces(std::move(faces)) {}
 
-void FontFamily::shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters)
+void FontFamily::appendLetters(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters)
 {
     const size_t first = letters.size();
     for (size_t i = 0; i < text.size(); ++i) {
@@ -70,8 +70,8 @@ void FontFamily::shape(std::u32string_view text, bool hasKerning, std::vector<Le
         if (!sign.face)
             continue;
         if (hasKerning && letters.size() > first && letters.back().face == sign.face)
-            letters.back().advance += sign.face->kerning(letters.back().character, character);
-        letters.push_back({sign.face, sign.glyph, character, static_cast<uint32_t>(i), sign.advance});
+            letters.back().advanceWidth += sign.face->kerning(letters.back().character, character);
+        letters.push_back({sign.face, sign.glyph, character, static_cast<uint32_t>(i), sign.advanceWidth});
     }
 }
 
@@ -83,7 +83,7 @@ void FontFamily::shapeWithNeighbours(std::u32string_view text, size_t from, size
         while (end < to && (isCombiningMark(text[end]) || characterInfo(text[end]).face == face))
             ++end;
         if (face)
-            face->shape(text.substr(from, end - from), static_cast<uint32_t>(from), letters);
+            face->appendLetters(text.substr(from, end - from), static_cast<uint32_t>(from), letters);
         from = end;
     }
 }
@@ -101,15 +101,15 @@ FontFamily::CharacterInfo FontFamily::findCharacter(char32_t character) const
 {
     for (const FontFace* face : _faces)
         if (const uint32_t glyph = face->glyphIndex(character))
-            return {face, glyph, face->advance(glyph), true};
+            return {face, glyph, face->advanceWidth(glyph), true};
     if (const FontFace* face = _fonts.deviceFace(character)) {
         const uint32_t glyph = face->glyphIndex(character);
-        return {face, glyph, face->advance(glyph), true};
+        return {face, glyph, face->advanceWidth(glyph), true};
     }
     if (_faces.empty() || isEmoji(character))
         return {nullptr, 0, 0, true};
     // Glyph 0 stands for unknown characters. It is usually an empty box.
-    return {_faces.front(), 0, _faces.front()->advance(0), true};
+    return {_faces.front(), 0, _faces.front()->advanceWidth(0), true};
 }
 
 float FontFamily::capHeight() const
@@ -117,7 +117,7 @@ float FontFamily::capHeight() const
     return _faces.empty() ? 0.7f : _faces.front()->capHeight();
 }
 
-float FontFamily::glyphSize(float seenSize, bool isChanging) const
+float FontFamily::chooseGlyphSize(float seenSize, bool isChanging) const
 {
     if (isChanging)
         seenSize = std::exp2(std::ceil(std::log2(std::max(seenSize, 8.f)) * 2) / 2);

@@ -13,10 +13,10 @@ class FontFamily : public Font {
 public:
     FontFamily(Fonts& fonts, std::vector<const FontFace*> faces);
 
-    void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
+    void appendLetters(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
     float capHeight() const override;
     bool isBitmap() const override { return false; }
-    float glyphSize(float seenSize, bool isChanging) const override;
+    float chooseGlyphSize(float seenSize, bool isChanging) const override;
     uint32_t styleId(const GlyphStyle& style) override;
     int subpixelSteps(uint32_t style) const override;
     const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) override;
@@ -25,7 +25,7 @@ private:
     struct CharacterInfo {
         const FontFace* face = nullptr;
         uint32_t glyph = 0;
-        float advance = 0;
+        float advanceWidth = 0;
         bool isKnown = false;
     };
 

@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr int GAP = 1; // pixels between glyphs, so that interpolation does not mix neighbours
+constexpr int GLYPH_SPACING = 1; // pixels between glyphs, so that interpolation does not mix neighbours
 constexpr int MAX_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
 constexpr float SUBPIXEL_BLUR_LIMIT = 1;        // glyphs with at least this blur need no subpixel positions
 constexpr size_t MAX_PIXELS_PER_FRAME = 16'000; // pixels that are drawn in one frame at most, if texts can wait
-constexpr size_t PIXELS_PER_GLYPH = 500;        // even the smallest glyph counts as so many drawn pixels
+constexpr size_t MIN_PIXELS_PER_GLYPH = 500;    // even the smallest glyph counts as so many drawn pixels
 
 Pixels toPixels(const uint8_t* cover, int width, int height)
 {
@@ -35,7 +35,7 @@ struct GlyphAtlas::Page {
     /// The opacity of each pixel. Shared with the texture, which uploads it again when the graphics context was lost.
     std::shared_ptr<Cover> opacity = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE);
     std::vector<Shelf> shelves;
-    int used = GAP;
+    int used = GLYPH_SPACING;
     Ref<Texture> texture;
     uint64_t lastUse = 0;
 
@@ -43,21 +43,21 @@ struct GlyphAtlas::Page {
     {
         Shelf* best = nullptr;
         for (Shelf& shelf : shelves)
-            if (shelf.height >= height && shelf.used + width + GAP <= PAGE_SIZE &&
+            if (shelf.height >= height && shelf.used + width + GLYPH_SPACING <= PAGE_SIZE &&
                 (!best || shelf.height < best->height))
                 best = &shelf;
         const int rounded = (height + 3) / 4 * 4;
-        const bool hasRoom = used + rounded + GAP <= PAGE_SIZE;
+        const bool hasRoom = used + rounded + GLYPH_SPACING <= PAGE_SIZE;
         if (hasRoom && (!best || best->height > height * 5 / 4 + 4)) {
-            shelves.push_back({used, rounded, GAP});
-            used += rounded + GAP;
+            shelves.push_back({used, rounded, GLYPH_SPACING});
+            used += rounded + GLYPH_SPACING;
             best = &shelves.back();
         }
         if (!best)
             return false;
         x = best->used;
         y = best->y;
-        best->used += width + GAP;
+        best->used += width + GLYPH_SPACING;
         return true;
     }
 };
@@ -69,11 +69,11 @@ size_t GlyphAtlas::Hash::operator()(const GlyphStyle& style) const
            style.isSlanted;
 }
 
-void GlyphAtlas::setCanPostpone(bool canPostpone, unsigned frame)
+void GlyphAtlas::setCanPostponeGlyphs(bool canPostpone, unsigned frame)
 {
-    _canPostpone = canPostpone;
+    _canPostponeGlyphs = canPostpone;
     if (std::exchange(_frame, frame) != frame)
-        _pixelsDrawn = 0;
+        _pixelsDrawnInFrame = 0;
 }
 
 uint32_t GlyphAtlas::styleId(const GlyphStyle& style)
@@ -89,13 +89,13 @@ uint32_t GlyphAtlas::styleId(const GlyphStyle& style)
 
 const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t style, int shift)
 {
-    static const GlyphPicture LATE{.isPending = true};
+    static const GlyphPicture PENDING_PICTURE{.isPending = true};
     const Key key{&face, glyph, style, shift};
     auto& [recentKey, place] = _recentEntries[Hash()(key) % _recentEntries.size()];
     if (!place || !(recentKey == key)) {
         Entry* found = find(key); // may remove other entries
         if (!found)
-            return LATE;
+            return PENDING_PICTURE;
         recentKey = key;
         place = found;
     }
@@ -109,7 +109,7 @@ GlyphAtlas::Entry* GlyphAtlas::find(const Key& key)
 {
     if (const auto found = _entries.find(key); found != _entries.end())
         return &found->second;
-    if (_canPostpone && _pixelsDrawn >= MAX_PIXELS_PER_FRAME)
+    if (_canPostponeGlyphs && _pixelsDrawnInFrame >= MAX_PIXELS_PER_FRAME)
         return nullptr;
     Entry drawn = draw(key);
     return &_entries.emplace(key, std::move(drawn)).first->second;
@@ -120,7 +120,7 @@ GlyphAtlas::Entry GlyphAtlas::draw(const Key& key)
     const Style& style = _styles[key.styleId];
     const float shift = key.subpixelStep == 0 ? 0 : static_cast<float>(key.subpixelStep) / style.subpixelSteps;
     const GlyphImage image = key.face->drawGlyph(key.glyph, style.glyphStyle, shift);
-    _pixelsDrawn += image.opacity.size() + PIXELS_PER_GLYPH;
+    _pixelsDrawnInFrame += image.opacity.size() + MIN_PIXELS_PER_GLYPH;
     if (image.opacity.empty() || std::max(image.width, image.height) > MAX_IMAGE_SIZE)
         return {};
     int x = 0, y = 0;
@@ -130,10 +130,11 @@ GlyphAtlas::Entry GlyphAtlas::draw(const Key& key)
                     &(*page.opacity)[static_cast<size_t>(y + row) * PAGE_SIZE + x]);
     page.texture->update(x, y, toPixels(image.opacity.data(), image.width, image.height));
 
-    constexpr float PART = 1.f / PAGE_SIZE;
+    constexpr float TEXTURE_UNITS_PER_PIXEL = 1.f / PAGE_SIZE;
     return {{page.texture, static_cast<float>(image.left), static_cast<float>(image.top),
-             static_cast<float>(image.width), static_cast<float>(image.height), x * PART, y * PART,
-             (x + image.width) * PART, (y + image.height) * PART},
+             static_cast<float>(image.width), static_cast<float>(image.height), x * TEXTURE_UNITS_PER_PIXEL,
+             y * TEXTURE_UNITS_PER_PIXEL, (x + image.width) * TEXTURE_UNITS_PER_PIXEL,
+             (y + image.height) * TEXTURE_UNITS_PER_PIXEL},
             &page};
 }
 

@@ -17,7 +17,7 @@ public:
 
     /// If `canPostpone` is true, `picture` may postpone glyphs to a later frame. `frame` is the number of the current
     /// frame.
-    void setCanPostpone(bool canPostpone, unsigned frame);
+    void setCanPostponeGlyphs(bool canPostpone, unsigned frame);
 
     uint32_t styleId(const GlyphStyle& style);
     int subpixelSteps(uint32_t style) const { return _styles[style].subpixelSteps; }
@@ -57,9 +57,9 @@ private:
     std::array<std::pair<Key, Entry*>, 2048> _recentEntries{}; // a cache in front of `_entries`
     std::vector<std::shared_ptr<Page>> _pages;
     uint64_t _uses = 0;
-    bool _canPostpone = false;
+    bool _canPostponeGlyphs = false;
     unsigned _frame = 0;
-    size_t _pixelsDrawn = 0; // the effort in this frame, in pixels
+    size_t _pixelsDrawnInFrame = 0; // the effort in this frame, in pixels
 
     Entry* find(const Key& key);
     Entry draw(const Key& key);

@@ -28,6 +28,6 @@ void Keyboard::setFocus(TextInput* input)
         return;
     if (!input)
         return close();
-    open(input->measure(input->matrixTo(nullptr)));
+    open(input->transformedBounds(input->matrixTo(nullptr)));
     input->onFocusGained();
 }

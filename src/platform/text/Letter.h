@@ -10,8 +10,8 @@ struct Letter {
     uint32_t glyph = 0;
     char32_t character = 0;
     uint32_t textIndex = 0; // index of its first character in the text
-    float advance = 0;
+    float advanceWidth = 0;
     float x = 0; // offset of the drawn glyph from its normal position
     float y = 0;
-    uint8_t directionLevel = 0; // from `Direction::findLevels`: 0 is left to right
+    uint8_t directionLevel = 0; // from `Direction::findDirectionLevels`: 0 is left to right
 };

@@ -39,7 +39,7 @@ int roundToInt(double value)
 }
 
 /// Rounds to quarters of a pixel, which limits the number of different glyph styles.
-float roundPixels(double pixels)
+float roundToQuarterPixel(double pixels)
 {
     return static_cast<float>(std::round(pixels * 4) / 4);
 }
@@ -163,7 +163,7 @@ Point TextField::boxSize() const
     return {_autoSize == AutoSize::BOTH ? _layout.width() * _fittedSize : _boxWidth, _layout.height() * _fittedSize};
 }
 
-Rect TextField::measure(const Matrix& space) const
+Rect TextField::transformedBounds(const Matrix& space) const
 {
     const Point size = boxSize();
     return space.boundsOf({0, 0, size.x, size.y});
@@ -201,7 +201,7 @@ double TextField::characterX(size_t index) const
     double x = 0;
     for (const Letter& letter : _layout.letters())
         if (letter.textIndex < index)
-            x += letter.advance;
+            x += letter.advanceWidth;
     return linePosition(0).x + x * _fittedSize;
 }
 
@@ -210,9 +210,9 @@ size_t TextField::characterAt(double x) const
     updateLayout();
     double at = linePosition(0).x;
     for (const Letter& letter : _layout.letters()) {
-        if (x < at + letter.advance * _fittedSize / 2)
+        if (x < at + letter.advanceWidth * _fittedSize / 2)
             return letter.textIndex;
-        at += letter.advance * _fittedSize;
+        at += letter.advanceWidth * _fittedSize;
     }
     return _layout.letters().empty() ? 0 : _layout.letters().back().textIndex + 1;
 }
@@ -230,16 +230,16 @@ void TextField::draw(Painter& painter)
         painter.snapToPixel();
     thread_local GlyphQuads sheet;
     GlyphAtlas& atlas = Fonts::current().atlas();
-    atlas.setCanPostpone(!painter.mustCompleteFrame(), painter.frame());
-    const float pictureSize = _layoutFont->glyphSize(static_cast<float>(_fittedSize * scale), isChanging);
-    if (findLetters(pictureSize, scale, sheet)) {
+    atlas.setCanPostponeGlyphs(!painter.mustCompleteFrame(), painter.frame());
+    const float pictureSize = _layoutFont->chooseGlyphSize(static_cast<float>(_fittedSize * scale), isChanging);
+    if (collectGlyphQuads(pictureSize, scale, sheet)) {
         _drawnGlyphSize = pictureSize;
     } else {
         redraw();
         if (_drawnGlyphSize == 0)
             return;
-        atlas.setCanPostpone(false, painter.frame());
-        findLetters(_drawnGlyphSize, scale, sheet);
+        atlas.setCanPostponeGlyphs(false, painter.frame());
+        collectGlyphQuads(_drawnGlyphSize, scale, sheet);
     }
     sheet.draw(painter);
     if (_isUnderlined || _hasBorder)
@@ -255,21 +255,21 @@ bool TextField::isScaleChanging(double scale)
     _drawnScale = scale;
     _lastDrawTime = now;
     if (Stage* stage = isChanging ? this->stage() : nullptr)
-        listen(*stage, FrameEvent::FRAME, &TextField::redrawWhenStill);
+        listen(*stage, FrameEvent::FRAME, &TextField::redrawAfterScaling);
     return isChanging;
 }
 
-void TextField::redrawWhenStill()
+void TextField::redrawAfterScaling()
 {
     if (Clock::current().seconds() - _lastDrawTime < SCALING_TIMEOUT)
         return;
     if (Stage* stage = this->stage())
-        unlisten(*stage, FrameEvent::FRAME, &TextField::redrawWhenStill);
+        unlisten(*stage, FrameEvent::FRAME, &TextField::redrawAfterScaling);
     redraw();
 }
 
 /// Collects the quads of the text and its effects. Returns false if some glyphs are not drawn yet.
-bool TextField::findLetters(float pictureSize, double scale, GlyphQuads& sheet)
+bool TextField::collectGlyphQuads(float pictureSize, double scale, GlyphQuads& sheet)
 {
     sheet.begin();
     _shownTextures.clear();
@@ -277,12 +277,12 @@ bool TextField::findLetters(float pictureSize, double scale, GlyphQuads& sheet)
     const Resolution resolution{scale, pictureSize, std::abs(stretch - 1) < 0.02 ? 1 : stretch};
     if (!_layoutFont->isBitmap())
         for (auto effect = _effects.rbegin(); effect != _effects.rend(); ++effect)
-            if (!findLetters(resolution, &*effect, sheet))
+            if (!collectGlyphQuads(resolution, &*effect, sheet))
                 return false;
-    return findLetters(resolution, nullptr, sheet);
+    return collectGlyphQuads(resolution, nullptr, sheet);
 }
 
-bool TextField::findLetters(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet)
+bool TextField::collectGlyphQuads(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet)
 {
     const auto [scale, pictureSize, stretch] = resolution;
     GlyphStyle style{pictureSize, 0, 0, _isBold, _isItalic};
@@ -290,8 +290,8 @@ bool TextField::findLetters(const Resolution& resolution, const TextEffect* effe
     Point offset;
     if (effect) {
         const double toPixels = scale / stretch * _fittedSize / _size;
-        style.spread = roundPixels(effect->spread * toPixels);
-        style.blur = roundPixels(effect->blur * toPixels);
+        style.spread = roundToQuarterPixel(effect->spread * toPixels);
+        style.blur = roundToQuarterPixel(effect->blur * toPixels);
         color = packColor(effect->color, effect->alpha);
         offset = effect->offset * (scale * _fittedSize / _size);
     }
@@ -310,7 +310,7 @@ bool TextField::findLetters(const Resolution& resolution, const TextEffect* effe
         for (size_t at = _layout.lines()[i].first; at < _layout.lines()[i].end; ++at) {
             const Letter& letter = _layout.letters()[at];
             double left = x + letter.x * _fittedSize * scale, top = y + letter.y * _fittedSize * scale;
-            x += letter.advance * _fittedSize * scale;
+            x += letter.advanceWidth * _fittedSize * scale;
             int shift = 0;
             if (shifts > 0) {
                 const int steps = roundToInt(left * shifts); // position in subpixel steps

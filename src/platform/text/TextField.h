@@ -68,7 +68,7 @@ public:
 
     void setWidth(double width) override;
     void setHeight(double height) override;
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
 
 protected:
     void draw(Painter& painter) override;
@@ -117,8 +117,8 @@ private:
     Point boxSize() const;
     Point linePosition(size_t line) const;
     bool isScaleChanging(double scale);
-    void redrawWhenStill();
-    bool findLetters(float pictureSize, double scale, GlyphQuads& sheet);
-    bool findLetters(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet);
+    void redrawAfterScaling();
+    bool collectGlyphQuads(float pictureSize, double scale, GlyphQuads& sheet);
+    bool collectGlyphQuads(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet);
     void drawLines(Painter& painter, double pixel) const;
 };

@@ -21,7 +21,7 @@ Ref<TextField> createField()
     return line;
 }
 
-bool isWritable(char32_t character)
+bool isPrintable(char32_t character)
 {
     return character >= ' ' && character != 0x7f;
 }
@@ -53,7 +53,7 @@ std::string TextInput::text() const
 void TextInput::setText(std::string_view text)
 {
     decodeUtf8(text, _text);
-    std::erase_if(_text, [](char32_t character) { return !isWritable(character); });
+    std::erase_if(_text, [](char32_t character) { return !isPrintable(character); });
     moveCaret(_text.size(), false);
 }
 
@@ -99,7 +99,7 @@ void TextInput::onFocusGained()
 {
     if (Stage* stage = this->stage()) {
         listen(*stage, TouchEvent::TOUCH, &TextInput::onStageTouch);
-        listen(*stage, FrameEvent::FRAME, &TextInput::blink);
+        listen(*stage, FrameEvent::FRAME, &TextInput::blinkCaret);
     }
     updateView();
     send(TextInputEvent::FOCUS_IN);
@@ -109,7 +109,7 @@ void TextInput::onFocusLost()
 {
     if (Stage::exists()) {
         unlisten(Stage::current(), TouchEvent::TOUCH, &TextInput::onStageTouch);
-        unlisten(Stage::current(), FrameEvent::FRAME, &TextInput::blink);
+        unlisten(Stage::current(), FrameEvent::FRAME, &TextInput::blinkCaret);
     }
     moveCaret(_caret, false);
     send(TextInputEvent::FOCUS_OUT);
@@ -117,7 +117,7 @@ void TextInput::onFocusLost()
 
 void TextInput::onTouch(const TouchEvent& event)
 {
-    const Touch* touch = event.on(*this);
+    const Touch* touch = event.findTouch(*this);
     if (!touch || touch->phase == Touch::Phase::HOVER)
         return;
     const bool isNew = touch->phase == Touch::Phase::BEGAN;
@@ -134,7 +134,7 @@ void TextInput::onStageTouch(const TouchEvent& event)
             return leaveFocus();
 }
 
-void TextInput::blink()
+void TextInput::blinkCaret()
 {
     const double time = Clock::current().seconds() * 2 * BLINKS_PER_SECOND;
     _caretLine->setVisible(hasFocus() && static_cast<int64_t>(time) % 2 == 0);
@@ -144,7 +144,7 @@ void TextInput::type(std::string_view characters)
 {
     std::u32string typed;
     decodeUtf8(characters, typed);
-    std::erase_if(typed, [](char32_t character) { return !isWritable(character); });
+    std::erase_if(typed, [](char32_t character) { return !isPrintable(character); });
     if (!typed.empty())
         replaceSelection(typed);
 }
@@ -253,7 +253,7 @@ void TextInput::setHeight(double height)
     updateView();
 }
 
-Rect TextInput::measure(const Matrix& space) const
+Rect TextInput::transformedBounds(const Matrix& space) const
 {
     return space.boundsOf({0, 0, _width, _height});
 }

@@ -49,7 +49,7 @@ public:
 
     void setWidth(double width) override;
     void setHeight(double height) override;
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
     DisplayObject* hitTest(Point local) override;
     void dispose() override;
 
@@ -67,7 +67,7 @@ private:
     void onFocusLost();
     void onTouch(const TouchEvent& event);
     void onStageTouch(const TouchEvent& event);
-    void blink();
+    void blinkCaret();
     void replaceSelection(std::u32string_view characters);
     void moveCaret(size_t to, bool isSelecting);
     void erase(TextKey key);

@@ -9,8 +9,8 @@
 namespace {
 
 constexpr double TOLERANCE = 1e-4;
-constexpr double SIZE_STEP = 0.5;  // in stage units; avoids drawing glyphs of a new size whenever a text changes
-constexpr float WIDTH_STEP = 0.1f; // relative to the font size; much less than a letter
+constexpr double FONT_SIZE_STEP = 0.5; // in stage units; avoids drawing glyphs of a new size whenever a text changes
+constexpr float WIDTH_STEP = 0.1f;     // relative to the font size; much less than a letter
 
 bool isSpace(char32_t c)
 {
@@ -30,11 +30,12 @@ bool canBreakBetween(char32_t left, char32_t right)
     const bool isHyphen = left == '-' || (left >= 0x2010 && left <= 0x2014);
     if (!isHyphen && !isIdeograph(left) && !isIdeograph(right))
         return false;
-    constexpr std::u32string_view CLOSING =
+    constexpr std::u32string_view CLOSING_CHARACTERS =
         U" !,.:;?)]}%»”’、。，．・：；？！）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ";
-    constexpr std::u32string_view OPENING = U"([{«“‘（「『【〈《";
+    constexpr std::u32string_view OPENING_CHARACTERS = U"([{«“‘（「『【〈《";
     const bool isNumber = isHyphen && right >= '0' && right <= '9';
-    return !isNumber && CLOSING.find(right) == CLOSING.npos && OPENING.find(left) == OPENING.npos;
+    return !isNumber && CLOSING_CHARACTERS.find(right) == CLOSING_CHARACTERS.npos &&
+           OPENING_CHARACTERS.find(left) == OPENING_CHARACTERS.npos;
 }
 
 } // namespace
@@ -52,8 +53,8 @@ void TextLayout::setText(Font& font, std::string_view text, bool hasKerning)
         const size_t first = _letters.size();
         thread_local std::u32string paragraph;
         paragraph.assign(characters, at, end - at);
-        const std::vector<uint8_t> depths = Direction::findLevels(paragraph);
-        font.shape(paragraph, hasKerning, _letters);
+        const std::vector<uint8_t> depths = Direction::findDirectionLevels(paragraph);
+        font.appendLetters(paragraph, hasKerning, _letters);
         for (size_t i = first; i < _letters.size(); ++i) {
             Letter& letter = _letters[i];
             if (!depths.empty())
@@ -107,14 +108,14 @@ void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool break
         const Letter& letter = _letters[i];
         if (i > first && canBreakBetween(_letters[i - 1].character, letter.character))
             lastBreak = i;
-        const bool isTooLong = x + letter.advance > width && i > first && !isSpace(letter.character);
+        const bool isTooLong = x + letter.advanceWidth > width && i > first && !isSpace(letter.character);
         if (isTooLong && (lastBreak > first || breaksWords)) {
             const size_t next = lastBreak > first ? lastBreak : i;
             addLine(first, next, false);
             first = lastBreak = i = next;
             x = 0;
         }
-        x += _letters[i].advance;
+        x += _letters[i].advanceWidth;
     }
     addLine(first, end, true);
 }
@@ -144,7 +145,7 @@ void TextLayout::addLine(size_t first, size_t end, bool isLast)
         --end;
     float width = 0;
     for (size_t i = first; i < end; ++i)
-        width += _letters[i].advance;
+        width += _letters[i].advanceWidth;
     _lines.push_back({first, end, width});
 }
 
@@ -169,11 +170,11 @@ double TextLayout::fit(double size, double width, double height, bool wraps, dou
 {
     if (fits(size, width, height, wraps, margin))
         return size;
-    int fitting = 1, tooLarge = std::max(2, static_cast<int>(std::ceil(size / SIZE_STEP)));
+    int fitting = 1, tooLarge = std::max(2, static_cast<int>(std::ceil(size / FONT_SIZE_STEP)));
     while (tooLarge - fitting > 1) {
         const int middle = (fitting + tooLarge) / 2;
-        (fits(middle * SIZE_STEP, width, height, wraps, margin) ? fitting : tooLarge) = middle;
+        (fits(middle * FONT_SIZE_STEP, width, height, wraps, margin) ? fitting : tooLarge) = middle;
     }
-    fits(fitting * SIZE_STEP, width, height, wraps, margin);
-    return fitting * SIZE_STEP;
+    fits(fitting * FONT_SIZE_STEP, width, height, wraps, margin);
+    return fitting * FONT_SIZE_STEP;
 }

@@ -24,8 +24,8 @@ char32_t decodeMultibyte(std::string_view text, size_t& at)
             return REPLACEMENT_CHARACTER;
         character = character << 6 | (text[at++] & 0x3f);
     }
-    constexpr char32_t SMALLEST[] = {0, 0x80, 0x800, 0x10000};
-    return character >= SMALLEST[more] && isCharacter(character) ? character : REPLACEMENT_CHARACTER;
+    constexpr char32_t MIN_CHARACTER_BY_LENGTH[] = {0, 0x80, 0x800, 0x10000};
+    return character >= MIN_CHARACTER_BY_LENGTH[more] && isCharacter(character) ? character : REPLACEMENT_CHARACTER;
 }
 
 } // namespace

@@ -35,7 +35,7 @@ constexpr int64_t HELD_UNIX_START_MS = 1'700'000'000'000; // the date at which a
 } // namespace
 
 Clock::Clock(Kind kind)
-    : _kind(kind), _microsecondsFromBoot(readClock(CLOCK_WITH_SLEEP)), _unixStart(HELD_UNIX_START_MS)
+    : _kind(kind), _microsecondsFromBootToStart(readClock(CLOCK_WITH_SLEEP)), _unixStart(HELD_UNIX_START_MS)
 {
     if (!isHeld())
         _bootId = readBootId();
@@ -51,13 +51,14 @@ int64_t Clock::unixTime() const
 void Clock::tick()
 {
     if (!isHeld())
-        _microseconds = std::max(_microseconds, readClock(CLOCK_WITH_SLEEP) - _microsecondsFromBoot);
+        _microsecondsSinceStart =
+            std::max(_microsecondsSinceStart, readClock(CLOCK_WITH_SLEEP) - _microsecondsFromBootToStart);
 }
 
 void Clock::advance(double seconds)
 {
     assert(isHeld() && seconds >= 0);
-    _microseconds += std::llround(seconds * 1e6);
+    _microsecondsSinceStart += std::llround(seconds * 1e6);
 }
 
 void Clock::setUnixTime(int64_t milliseconds)
@@ -70,5 +71,5 @@ void Clock::setBootId(const std::string& boot, int64_t sinceBoot)
 {
     assert(isHeld());
     _bootId = boot;
-    _microsecondsFromBoot = sinceBoot * 1000 - _microseconds;
+    _microsecondsFromBootToStart = sinceBoot * 1000 - _microsecondsSinceStart;
 }

@@ -14,15 +14,15 @@ public:
     explicit Clock(Kind kind = Kind::REAL);
 
     /// Milliseconds since the program started. They never go back, and they count while the device sleeps.
-    int64_t now() const { return _microseconds / 1000; }
+    int64_t now() const { return _microsecondsSinceStart / 1000; }
     /// Seconds since the program started, with microseconds.
-    double seconds() const { return static_cast<double>(_microseconds) / 1e6; }
-    int64_t microseconds() const { return _microseconds; }
+    double seconds() const { return static_cast<double>(_microsecondsSinceStart) / 1e6; }
+    int64_t microseconds() const { return _microsecondsSinceStart; }
     /// Milliseconds since 1970 by the device's date, which the player can change.
     int64_t unixTime() const;
     /// Milliseconds since the device was started. The player can't change them, and they count while the game is
     /// closed.
-    int64_t timeSinceBoot() const { return (_microsecondsFromBoot + _microseconds) / 1000; }
+    int64_t timeSinceBoot() const { return (_microsecondsFromBootToStart + _microsecondsSinceStart) / 1000; }
     /// An id that changes with each start of the device; on systems without one, with each start of the game.
     const std::string& bootId() const { return _bootId; }
 
@@ -39,8 +39,8 @@ public:
 
 private:
     const Kind _kind;
-    int64_t _microseconds = 0;         // from the program's start to the current frame
-    int64_t _microsecondsFromBoot = 0; // microseconds from the device's start to the program's
+    int64_t _microsecondsSinceStart = 0;      // from the program's start to the current frame
+    int64_t _microsecondsFromBootToStart = 0; // microseconds from the device's start to the program's
     int64_t _unixStart = 0; // the device's date at the program's start, in milliseconds; only for a held clock
     std::string _bootId;
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int64_t STALL_MICROSECONDS = 100'000; // after a longer frame, each timer ticks only once
+constexpr int64_t LONG_FRAME_MICROSECONDS = 100'000; // after a longer frame, each timer ticks only once
 
 }
 
@@ -50,7 +50,7 @@ void Timers::run(Timer::State& timer)
 void Timers::update()
 {
     const int64_t now = Clock::current().microseconds();
-    const bool isStall = now - std::exchange(_lastUpdate, now) > STALL_MICROSECONDS;
+    const bool isStall = now - std::exchange(_lastUpdate, now) > LONG_FRAME_MICROSECONDS;
     ++_frame;
     while (const Ref<Timer::State> timer = nextDue(now)) {
         timer->lastFrame = _frame;

@@ -23,10 +23,10 @@ std::shared_ptr<const HitArea::Shape> HitArea::Shape::fromFile(std::string file)
 
 void HitArea::Shape::read(const Pixels& picture) const
 {
-    constexpr uint8_t OPAQUE = 128;
+    constexpr uint8_t MIN_OPAQUE_ALPHA = 128;
     _isOpaque.reserve(picture.rgba.size() / 4);
     for (size_t alpha = 3; alpha < picture.rgba.size(); alpha += 4)
-        _isOpaque.push_back(picture.rgba[alpha] >= OPAQUE);
+        _isOpaque.push_back(picture.rgba[alpha] >= MIN_OPAQUE_ALPHA);
 }
 
 /// If the picture turns out to be damaged, nothing is opaque.

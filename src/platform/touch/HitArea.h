@@ -37,7 +37,7 @@ public:
     explicit HitArea(std::shared_ptr<const Shape> shape) : _shape(std::move(shape)) {}
     explicit HitArea(const Pixels& picture) : HitArea(std::make_shared<Shape>(picture)) {}
 
-    Rect measure(const Matrix& space) const override
+    Rect transformedBounds(const Matrix& space) const override
     {
         return space.boundsOf({0, 0, double(_shape->width()), double(_shape->height())});
     }

@@ -29,7 +29,7 @@ double ScrollContainer::maxScroll() const
 {
     const Rect content = _content->localBounds();
     const double end = _direction == Direction::VERTICAL ? content.bottom() : content.right();
-    return std::max(0.0, end - pageSize());
+    return std::max(0.0, end - visibleLength());
 }
 
 void ScrollContainer::setScroll(double scroll)
@@ -59,7 +59,7 @@ void ScrollContainer::showThumb()
 {
     if (!_thumb)
         return;
-    const double page = pageSize();
+    const double page = visibleLength();
     const double length = std::max(MIN_THUMB_LENGTH, page * page / (page + maxScroll()));
     const double place = (page - length) * _scroll / std::max(1.0, maxScroll());
     if (_direction == Direction::VERTICAL) {
@@ -84,7 +84,7 @@ DisplayObject* ScrollContainer::hitTest(Point local)
 
 void ScrollContainer::onTouch(const TouchEvent& event)
 {
-    const Touch* const touch = event.on(*this);
+    const Touch* const touch = event.findTouch(*this);
     if (!touch)
         _isDragging = false;
     else if (touch->phase == Touch::Phase::BEGAN) {

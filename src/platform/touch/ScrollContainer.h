@@ -29,14 +29,14 @@ public:
     void setScroll(double scroll);
     double maxScroll() const;
     /// The length of the visible part.
-    double pageSize() const { return _direction == Direction::VERTICAL ? _size.y : _size.x; }
+    double visibleLength() const { return _direction == Direction::VERTICAL ? _size.y : _size.x; }
 
     /// Sets the scroll bar's thumb. It is stretched in proportion to the visible part, lies at the right or lower edge,
     /// and is only visible while the content moves.
     void setThumb(Ref<DisplayObject> thumb);
 
     /// The size of the container itself, whatever its content.
-    Rect measure(const Matrix& space) const override { return space.boundsOf({0, 0, _size.x, _size.y}); }
+    Rect transformedBounds(const Matrix& space) const override { return space.boundsOf({0, 0, _size.x, _size.y}); }
     DisplayObject* hitTest(Point local) override;
 
 private:

@@ -7,20 +7,20 @@ bool Touch::isOn(const DisplayObject& object) const
     return std::ranges::find(path, &object, &Ref<DisplayObject>::get) != path.end();
 }
 
-const Touch* TouchEvent::on(const DisplayObject& object) const
+const Touch* TouchEvent::findTouch(const DisplayObject& object) const
 {
     const auto touch = std::ranges::find_if(touches, [&](const Touch& touch) { return touch.isOn(object); });
     return touch == touches.end() ? nullptr : &*touch;
 }
 
-const Touch* TouchEvent::on(const DisplayObject& object, Touch::Phase phase) const
+const Touch* TouchEvent::findTouch(const DisplayObject& object, Touch::Phase phase) const
 {
     const auto touch =
         std::ranges::find_if(touches, [&](const Touch& touch) { return touch.phase == phase && touch.isOn(object); });
     return touch == touches.end() ? nullptr : &*touch;
 }
 
-std::vector<const Touch*> TouchEvent::allOn(const DisplayObject& object) const
+std::vector<const Touch*> TouchEvent::findTouches(const DisplayObject& object) const
 {
     std::vector<const Touch*> found;
     for (const Touch& touch : touches)

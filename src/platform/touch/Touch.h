@@ -35,7 +35,7 @@ struct TouchEvent {
     const std::vector<Touch>& touches;
 
     /// The first touch on the object or on one of its children, or null.
-    const Touch* on(const DisplayObject& object) const;
-    const Touch* on(const DisplayObject& object, Touch::Phase phase) const;
-    std::vector<const Touch*> allOn(const DisplayObject& object) const;
+    const Touch* findTouch(const DisplayObject& object) const;
+    const Touch* findTouch(const DisplayObject& object, Touch::Phase phase) const;
+    std::vector<const Touch*> findTouches(const DisplayObject& object) const;
 };

@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr double MERGE_TIME = 0.02; // seconds; moves of one finger within this time become one event
-constexpr double REST_TIME = 0.1;   // seconds without a move after which a finger has no speed any more
+constexpr double MOVE_MERGE_TIME = 0.02;   // seconds; moves of one finger within this time become one event
+constexpr double TIME_UNTIL_RESTING = 0.1; // seconds without a move after which a finger has no speed any more
 
 /// The new speed after a move. Devices may report moves more than sixty times a second, so shorter steps are averaged.
 Point updatedSpeed(Point speed, Point way, double seconds)
@@ -52,7 +52,7 @@ void Touches::cancelAll()
         cancel(touch.id);
 }
 
-/// Input of several fingers within `MERGE_TIME` is sent as one event. Several moves of one finger within that time
+/// Input of several fingers within `MOVE_MERGE_TIME` is sent as one event. Several moves of one finger within that time
 /// count as one; any other second input of the same finger starts a new event.
 void Touches::update()
 {
@@ -60,7 +60,7 @@ void Touches::update()
     for (size_t next = 0; next < reports.size();) {
         std::vector<Ref<DisplayObject>> told;
         std::vector<Input> step;
-        const double end = reports[next].time + MERGE_TIME;
+        const double end = reports[next].time + MOVE_MERGE_TIME;
         for (; next < reports.size(); ++next) {
             const Input& report = reports[next];
             const auto same = std::ranges::find(step, report.id, &Input::id);
@@ -120,7 +120,7 @@ void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& t
         touch->phase = report.kind == Kind::MOVE ? Touch::Phase::MOVED : Touch::Phase::ENDED;
         if (report.kind == Kind::MOVE)
             touch->speed = updatedSpeed(touch->speed, report.place - touch->position, report.time - touch->time);
-        else if (report.time - touch->time > REST_TIME)
+        else if (report.time - touch->time > TIME_UNTIL_RESTING)
             touch->speed = {};
         touch->position = report.place;
         touch->time = report.time;

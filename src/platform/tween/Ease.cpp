@@ -31,14 +31,14 @@ double back(double t, double overshoot)
 /// Bounces three times, lower each time, like a ball that falls.
 double bounce(double t, double)
 {
-    constexpr double STEEP = 7.5625, BEAT = 2.75;
+    constexpr double STEEPNESS = 7.5625, BEAT = 2.75;
     if (t < 1 / BEAT)
-        return STEEP * t * t;
+        return STEEPNESS * t * t;
     if (t < 2 / BEAT)
-        return STEEP * (t - 1.5 / BEAT) * (t - 1.5 / BEAT) + 0.75;
+        return STEEPNESS * (t - 1.5 / BEAT) * (t - 1.5 / BEAT) + 0.75;
     if (t < 2.5 / BEAT)
-        return STEEP * (t - 2.25 / BEAT) * (t - 2.25 / BEAT) + 0.9375;
-    return STEEP * (t - 2.625 / BEAT) * (t - 2.625 / BEAT) + 0.984375;
+        return STEEPNESS * (t - 2.25 / BEAT) * (t - 2.25 / BEAT) + 0.9375;
+    return STEEPNESS * (t - 2.625 / BEAT) * (t - 2.625 / BEAT) + 0.984375;
 }
 
 template <Curve IN>

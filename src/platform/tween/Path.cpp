@@ -18,7 +18,7 @@ Point bezierPoint(const Point* points, size_t count, double t)
 }
 
 /// Adds two control points between each pair of points, so that the parts of the curve join smoothly.
-std::vector<Point> smooth(const std::vector<Point>& points)
+std::vector<Point> smoothCurve(const std::vector<Point>& points)
 {
     std::vector<Point> curve{points[0]};
     for (size_t i = 0; i + 1 < points.size(); ++i) {
@@ -56,7 +56,7 @@ Path Path::bezier(std::vector<Point> controls)
     Path path;
     path._points = std::move(controls);
     path._points.resize(std::min<size_t>(path._points.size(), 11));
-    path._isThrough = false;
+    path._passesThroughPoints = false;
     return path;
 }
 
@@ -64,20 +64,20 @@ void Path::setStart(Point start)
 {
     std::vector<Point> points{start};
     points.insert(points.end(), _points.begin(), _points.end());
-    _curve = _isThrough ? smooth(points) : points;
-    const size_t marks = SAMPLES_PER_CURVE * (_isThrough ? _points.size() : 2);
+    _curve = _passesThroughPoints ? smoothCurve(points) : points;
+    const size_t marks = SAMPLES_PER_CURVE * (_passesThroughPoints ? _points.size() : 2);
     _lengths.assign(1, 0);
     Point last = start;
     for (size_t i = 1; i <= marks; ++i) {
-        const Point next = pointAt(static_cast<double>(i) / static_cast<double>(marks));
+        const Point next = pointAtParameter(static_cast<double>(i) / static_cast<double>(marks));
         _lengths.push_back(_lengths.back() + (next - last).length());
         last = next;
     }
 }
 
-Point Path::pointAt(double parameter) const
+Point Path::pointAtParameter(double parameter) const
 {
-    if (!_isThrough)
+    if (!_passesThroughPoints)
         return bezierPoint(_curve.data(), _curve.size(), parameter);
     const size_t pieces = (_curve.size() - 1) / 3;
     const double along = parameter * static_cast<double>(pieces);
@@ -90,7 +90,7 @@ Point Path::positionAt(double progress) const
     const double whole = _lengths.back();
     if (progress <= 0 || progress >= 1 || whole == 0) {
         const Point edge = progress <= 0 ? _curve.front() : _curve.back();
-        const Point next = progress <= 0 ? pointAt(0.01) : pointAt(0.99);
+        const Point next = progress <= 0 ? pointAtParameter(0.01) : pointAtParameter(0.99);
         const double beyond = (progress <= 0 ? -progress : progress - 1) * whole, lean = (edge - next).length();
         return lean > 0 ? edge + (edge - next) * (beyond / lean) : edge;
     }
@@ -98,5 +98,5 @@ Point Path::positionAt(double progress) const
     const auto mark = std::upper_bound(_lengths.begin(), _lengths.end() - 1, length);
     const double before = *(mark - 1), step = *mark - before;
     const double part = static_cast<double>(mark - 1 - _lengths.begin()) + (step > 0 ? (length - before) / step : 0);
-    return pointAt(part / static_cast<double>(_lengths.size() - 1));
+    return pointAtParameter(part / static_cast<double>(_lengths.size() - 1));
 }

@@ -24,9 +24,9 @@ public:
 
 private:
     std::vector<Point> _points;
-    bool _isThrough = true;
+    bool _passesThroughPoints = true;
     std::vector<Point> _curve; // control points with the start: of joined cubic curves, or of one curve of any degree
     std::vector<double> _lengths; // the curve's length from the start to each of the sample points
 
-    Point pointAt(double parameter) const;
+    Point pointAtParameter(double parameter) const;
 };

@@ -5,16 +5,16 @@
 #include <algorithm>
 #include <cmath>
 
-int64_t Track::microseconds(double seconds)
+int64_t Track::toMicroseconds(double seconds)
 {
     return seconds > 0 ? std::llround(std::min(seconds, 1e9) * 1e6) : 0;
 }
 
 int64_t Track::totalDuration() const
 {
-    if (repeatCount < 0 || duration >= ENDLESS)
-        return ENDLESS;
-    return std::min(ENDLESS, duration + repeatCount * (duration + gap));
+    if (repeatCount < 0 || duration >= ENDLESS_DURATION)
+        return ENDLESS_DURATION;
+    return std::min(ENDLESS_DURATION, duration + repeatCount * (duration + gap));
 }
 
 void Track::delay(int64_t time)
@@ -90,7 +90,7 @@ void Track::applyTime()
         if (hasEnded())
             return;
     }
-    apply(isReturning && pass % 2 == 1 ? duration - time : time);
+    apply(alternatesDirection && pass % 2 == 1 ? duration - time : time);
 }
 
 /// Calls a callback. The callback may stop the track or replace itself.
@@ -117,7 +117,7 @@ void TimelineTrack::add(Ref<Track> track, int64_t offset)
     offset = std::max<int64_t>(0, offset - track->_time);
     track->_time = 0;
     track->_isInTimeline = true;
-    duration = std::min(ENDLESS, std::max(duration, offset + track->totalDuration()));
+    duration = std::min(ENDLESS_DURATION, std::max(duration, offset + track->totalDuration()));
     const auto after = std::ranges::upper_bound(_items, offset, {}, &Item::offset);
     _items.insert(after, {offset, std::move(track)});
 }

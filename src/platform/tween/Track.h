@@ -12,16 +12,16 @@
 /// or a `DelayedCall`. Times are in microseconds, so that many small steps add up exactly.
 class Track : public Counted {
 public:
-    static constexpr int64_t ENDLESS = int64_t{1} << 60;
-    static int64_t microseconds(double seconds);
+    static constexpr int64_t ENDLESS_DURATION = int64_t{1} << 60;
+    static int64_t toMicroseconds(double seconds);
 
-    explicit Track(Owner& owner) : owner(owner), _ownerLife(owner.lifetime()) {}
+    explicit Track(Owner& owner) : owner(owner), _ownerLifetime(owner.lifetime()) {}
 
     Owner& owner;         // the owner of the callbacks
     int64_t duration = 0; // the duration of one repetition
     int64_t gap = 0;      // the pause between two repetitions
     int repeatCount = 0;  // how often it plays again; negative: forever
-    bool isReturning = false;
+    bool alternatesDirection = false;
     std::function<void()> atStart, atStep, atEnd;
     bool isInstant = false; // the duration is 0, so it has ended before its callbacks could be set
 
@@ -30,7 +30,7 @@ public:
     bool hasBegun() const { return _hasBegun; }
     bool isPaused() const { return _isPaused; }
     /// The track was stopped, or its owner or target no longer exists.
-    virtual bool hasEnded() const { return _isStopped || _ownerLife.hasEnded(); }
+    virtual bool hasEnded() const { return _isStopped || _ownerLifetime.hasEnded(); }
     /// The track has not ended yet.
     bool isPending() const { return !hasEnded() && (!_hasBegun || _time < totalDuration()); }
     bool isRunning() const { return _hasBegun && !_isPaused && isPending(); }
@@ -60,14 +60,14 @@ private:
     friend class Tweens;
     friend class TimelineTrack;
 
-    const Lifetime _ownerLife;
+    const Lifetime _ownerLifetime;
     int64_t _time = 0;
     int64_t _repetition = 0;
-    int64_t _lastStart = 0; // the clock's time when the track was started, resumed or delayed
+    int64_t _lastStartTime = 0; // the clock's time when the track was started, resumed or delayed
     bool _hasBegun = false;
     bool _isPaused = false;
     bool _isStopped = false;
-    bool _isListed = false; // in the list of `Tweens`
+    bool _isScheduled = false; // in the list of `Tweens`
     bool _isInTimeline = false;
 
     void applyTime();

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-Tween& Tween::returning()
+Tween& Tween::alternatingDirection()
 {
     if (_track)
-        _track->isReturning = true;
+        _track->alternatesDirection = true;
     return *this;
 }
 
@@ -31,7 +31,7 @@ double Tween::progress() const
 
 void Tween::setProgress(double progress)
 {
-    if (!_track || _track->hasEnded() || _track->totalDuration() >= Track::ENDLESS || std::isnan(progress))
+    if (!_track || _track->hasEnded() || _track->totalDuration() >= Track::ENDLESS_DURATION || std::isnan(progress))
         return;
     const Ref<Track> track = _track;
     track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->totalDuration())));
@@ -47,14 +47,14 @@ Timeline& Timeline::add(Tween tween)
 Timeline& Timeline::add(Tween tween, double offset)
 {
     if (_track && tween._track)
-        static_cast<TimelineTrack&>(*_track).add(tween._track, Track::microseconds(offset));
+        static_cast<TimelineTrack&>(*_track).add(tween._track, Track::toMicroseconds(offset));
     return *this;
 }
 
 Timeline& Timeline::addCall(double offset, Call call)
 {
     static_cast<TimelineTrack&>(*_track).add(make<CallTrack>(_track->owner, std::move(call)),
-                                             Track::microseconds(offset));
+                                             Track::toMicroseconds(offset));
     return *this;
 }
 

@@ -21,14 +21,14 @@ public:
     Self& after(double seconds)
     {
         if (_track)
-            _track->delay(Track::microseconds(seconds));
+            _track->delay(Track::toMicroseconds(seconds));
         return self();
     }
     /// Repeats the animation so many times, each time after a pause.
     Self& repeat(int times, double pause = 0)
     {
         if (_track)
-            _track->repeatCount = times, _track->gap = Track::microseconds(pause);
+            _track->repeatCount = times, _track->gap = Track::toMicroseconds(pause);
         return self();
     }
 
@@ -92,8 +92,8 @@ class Tween : public Playable<Tween> {
 public:
     using Playable::Playable;
 
-    /// Plays every second repetition backwards: `repeat(1).returning()` goes to the end and back.
-    Tween& returning();
+    /// Plays every second repetition backwards: `repeat(1).alternatingDirection()` goes to the end and back.
+    Tween& alternatingDirection();
     /// Continues from the current values to the end.
     void play();
     /// Sets the final values immediately and calls the `then` callback.

@@ -56,11 +56,11 @@ TweenTrack::TweenTrack(Owner& owner, const Target& target, double seconds, const
     : Track(owner),
       _key(target.key),
       _object(target.object),
-      _targetLife(target.life),
+      _targetLifetime(target.lifetime),
       _method(target.method),
       _ease(ease)
 {
-    duration = microseconds(seconds);
+    duration = toMicroseconds(seconds);
     Tweens::current().registerTrack(*this);
 }
 

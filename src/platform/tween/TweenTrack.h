@@ -13,7 +13,7 @@ public:
     struct Target {
         const void* key; // identifies the target, see `Tweens::tweensOf`
         void* object;    // the pointer that is passed to the properties
-        const Lifetime& life;
+        const Lifetime& lifetime;
         Method method{}; // set if each number is passed to a method instead
     };
 
@@ -28,7 +28,7 @@ public:
     void setValuesFrom(const DisplayValues& values);
 
     const void* key() const { return _key; }
-    bool hasEnded() const override { return Track::hasEnded() || _targetLife.hasEnded(); }
+    bool hasEnded() const override { return Track::hasEnded() || _targetLifetime.hasEnded(); }
     /// Restores the target's values from before the start.
     void rewind() override;
     /// Stops other tweens from changing the same numbers.
@@ -50,7 +50,7 @@ private:
 
     const void* const _key;
     void* const _object;
-    const Lifetime _targetLife;
+    const Lifetime _targetLifetime;
     const Method _method;
     const Ease _ease;
     std::vector<Channel> _channels;

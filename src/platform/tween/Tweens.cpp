@@ -19,7 +19,7 @@ void Tweens::update()
     for (size_t i = 0; i < count; ++i) {
         finishInstantTweens();
         const Ref<Track> track = _tracks[i];
-        const int64_t step = std::min(elapsed, now - track->_lastStart);
+        const int64_t step = std::min(elapsed, now - track->_lastStartTime);
         if (step <= 0 || track->isPaused() || track->isInTimeline() || !track->isPending())
             continue;
         if (track->_hasBegun)
@@ -28,7 +28,8 @@ void Tweens::update()
             _dueTracks.push_back({track->_time, i, track});
     }
     std::ranges::sort(_dueTracks, [](const Due& a, const Due& b) {
-        return a.overdue != b.overdue ? a.overdue > b.overdue : a.age < b.age;
+        return a.overdueMicroseconds != b.overdueMicroseconds ? a.overdueMicroseconds > b.overdueMicroseconds
+                                                              : a.age < b.age;
     });
     for (size_t i = 0; i < _dueTracks.size(); ++i) {
         finishInstantTweens();
@@ -63,7 +64,7 @@ void Tweens::removeEnded()
             ++kept;
             continue;
         }
-        track->_isListed = false;
+        track->_isScheduled = false;
         gone.push_back(track);
     }
     _tracks.resize(kept);
@@ -86,12 +87,12 @@ void Tweens::resume()
 
 void Tweens::schedule(Track& track)
 {
-    track._lastStart = Clock::current().microseconds();
+    track._lastStartTime = Clock::current().microseconds();
     if (track._hasBegun)
         track.onStarted();
-    if (track._isListed || track._isInTimeline)
+    if (track._isScheduled || track._isInTimeline)
         return;
-    track._isListed = true;
+    track._isScheduled = true;
     _tracks.push_back(&track);
 }
 
@@ -184,7 +185,7 @@ Timeline Tweens::timeline(Owner& owner)
 DelayedCall Tweens::later(Owner& owner, double seconds, Call call)
 {
     const Ref<Track> track = make<CallTrack>(owner, std::move(call));
-    track->delay(Track::microseconds(seconds));
+    track->delay(Track::toMicroseconds(seconds));
     return DelayedCall(track);
 }
 
@@ -204,7 +205,7 @@ bool Tweens::isPending(const Owner& owner, Method method) const
     });
 }
 
-bool Tweens::isMoving(const Owner& target) const
+bool Tweens::hasRunningTween(const Owner& target) const
 {
     const auto [first, last] = _tweensByTarget.equal_range(&target);
     return std::any_of(first, last, [](const auto& entry) { return entry.second->isRunning(); });

@@ -32,7 +32,7 @@ std::string_view takePart(std::string_view& text, char separator)
     return part;
 }
 
-bool isEmpty(std::string_view text)
+bool isEmptyOrNull(std::string_view text)
 {
     return text.empty() || text == "null";
 }
@@ -62,7 +62,7 @@ void logBadPosition(std::string_view text)
 std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
 {
     std::vector<LevelVO::Layer> layers;
-    if (isEmpty(text))
+    if (isEmptyOrNull(text))
         return layers;
     for (const std::string_view group : split(text, '|')) {
         const int no = static_cast<int>(layers.size());
@@ -90,7 +90,7 @@ std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
 std::vector<std::string> Serializer::deserializeExcludedTiles(std::string_view text)
 {
     std::vector<std::string> symbols;
-    if (!isEmpty(text))
+    if (!isEmptyOrNull(text))
         for (const std::string_view symbol : split(text, ','))
             symbols.emplace_back(symbol);
     return symbols;
@@ -108,7 +108,7 @@ std::optional<TilePlace> Serializer::readPlace(std::string_view text)
 std::vector<FixedTiles> Serializer::deserializePairs(std::string_view text)
 {
     std::vector<FixedTiles> all;
-    if (isEmpty(text))
+    if (isEmptyOrNull(text))
         return all;
     for (const std::string_view entry : split(text, '|')) {
         auto parts = split(entry, '-');
@@ -128,7 +128,7 @@ std::vector<FixedTiles> Serializer::deserializePairs(std::string_view text)
 std::vector<std::vector<TilePlace>> Serializer::deserializeWay(std::string_view text)
 {
     std::vector<std::vector<TilePlace>> way;
-    if (isEmpty(text))
+    if (isEmptyOrNull(text))
         return way;
     for (const std::string_view step : split(text, '|')) {
         auto& places = way.emplace_back();

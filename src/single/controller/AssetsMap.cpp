@@ -16,7 +16,7 @@ AssetsMap::Paths concatenate(std::initializer_list<AssetsMap::Paths> lists)
 
 } // namespace
 
-AssetsMap::Paths AssetsMap::addFolder(Paths paths)
+AssetsMap::Paths AssetsMap::prependFolder(Paths paths)
 {
     for (std::string& path : paths)
         path = "/assets/graphics/mobile" + path;
@@ -26,27 +26,27 @@ AssetsMap::Paths AssetsMap::addFolder(Paths paths)
 AssetsMap::Paths AssetsMap::getStartAssets()
 {
     return concatenate(
-        {getStartBackground(), addFolder(concatenate({atlasFiles("/startup"), {"/animations/LoadingAnim.zip"}}))});
+        {getStartBackground(), prependFolder(concatenate({atlasFiles("/startup"), {"/animations/LoadingAnim.zip"}}))});
 }
 
 AssetsMap::Paths AssetsMap::getStartBackground()
 {
-    return addFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
+    return prependFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
 }
 
-AssetsMap::Paths AssetsMap::getTip(int no)
+AssetsMap::Paths AssetsMap::getTipAssets(int no)
 {
-    return addFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
+    return prependFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
 }
 
 AssetsMap::Paths AssetsMap::getStandardCommon()
 {
-    return addFolder(concatenate({atlasFiles("/bars"),
-                                  atlasFiles("/common-0"),
-                                  atlasFiles("/common-1"),
-                                  atlasFiles("/common-2"),
-                                  atlasFiles("/common-3"),
-                                  {"/animations/Common.zip"}}));
+    return prependFolder(concatenate({atlasFiles("/bars"),
+                                      atlasFiles("/common-0"),
+                                      atlasFiles("/common-1"),
+                                      atlasFiles("/common-2"),
+                                      atlasFiles("/common-3"),
+                                      {"/animations/Common.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getCommonAssets()
@@ -59,50 +59,51 @@ AssetsMap::Paths AssetsMap::getCommonAssets()
 /// Needed from the first victory on, when the player sees chests and sales.
 AssetsMap::Paths AssetsMap::getRewardAssets()
 {
-    return addFolder(concatenate({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
-                                  atlasFiles("/sale"),
-                                  {"/animations/Rewards.zip"}}));
+    return prependFolder(concatenate({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
+                                      atlasFiles("/sale"),
+                                      {"/animations/Rewards.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getPanelAssets()
 {
-    return concatenate({getRewardAssets(), addFolder(concatenate({atlasFiles("/zone1"), atlasFiles("/mapLevels")})),
+    return concatenate({getRewardAssets(), prependFolder(concatenate({atlasFiles("/zone1"), atlasFiles("/mapLevels")})),
                         getLiveOpMapAtlases(true), getLiveOpBaseAtlases("festival1", {"1", "2", "3"}),
                         getLiveOpBaseAtlases("training", {"1", "2", "3"}), getEglAssets(), getMerchantAssets()});
 }
 
 AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
 {
-    return addFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
+    return prependFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
 }
 
 AssetsMap::Paths AssetsMap::getEglAssets()
 {
-    return addFolder(concatenate({{"/animations/EndGameLoop.zip"}, atlasFiles("/egl")}));
+    return prependFolder(concatenate({{"/animations/EndGameLoop.zip"}, atlasFiles("/egl")}));
 }
 
 AssetsMap::Paths AssetsMap::getMerchantAssets()
 {
-    return addFolder(concatenate({atlasFiles("/merchant"), atlasFiles("/merchantRays"), {"/animations/Merchant.zip"}}));
+    return prependFolder(
+        concatenate({atlasFiles("/merchant"), atlasFiles("/merchantRays"), {"/animations/Merchant.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getWorldsAssets()
 {
-    return addFolder(concatenate({{"/backgrounds/backWorlds.jpg"}, atlasFiles("/worlds")}));
+    return prependFolder(concatenate({{"/backgrounds/backWorlds.jpg"}, atlasFiles("/worlds")}));
 }
 
 AssetsMap::Paths AssetsMap::getMinimalMapAtlases(int map)
 {
     const std::string no = std::to_string(map);
-    return addFolder(concatenate({{"/map" + no + ".jpg", "/map" + no + ".xml"},
-                                  atlasFiles("/zone" + no),
-                                  {"/animations/Zone" + no + ".zip"},
-                                  atlasFiles("/mapLevels")}));
+    return prependFolder(concatenate({{"/map" + no + ".jpg", "/map" + no + ".xml"},
+                                      atlasFiles("/zone" + no),
+                                      {"/animations/Zone" + no + ".zip"},
+                                      atlasFiles("/mapLevels")}));
 }
 
 AssetsMap::Paths AssetsMap::getHelperClips()
 {
-    return addFolder(Paths{"/animations/GameAll.zip"});
+    return prependFolder(Paths{"/animations/GameAll.zip"});
 }
 
 AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background, bool isPoi)
@@ -116,7 +117,7 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
         paths = concatenate({paths, atlasFiles("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
         paths.push_back("/backgrounds/" + background + ".jpg");
-    return addFolder(paths);
+    return prependFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
@@ -124,12 +125,12 @@ AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
     Paths paths;
     for (int story = first; story <= last; ++story)
         paths.push_back("/stories/story" + std::to_string(story) + ".jpg");
-    return addFolder(paths);
+    return prependFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getGameBackground(const std::string& name)
 {
-    return addFolder(Paths{"/backgrounds/" + name + ".jpg"});
+    return prependFolder(Paths{"/backgrounds/" + name + ".jpg"});
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
@@ -137,17 +138,17 @@ AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
     Paths paths = atlasFiles("/liveOps");
     if (needChest)
         paths.push_back("/animations/LiveOps.zip");
-    return addFolder(paths);
+    return prependFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getGuideAssets(int map)
 {
-    return addFolder(concatenate({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlasFiles("/mapLevels")}));
+    return prependFolder(concatenate({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlasFiles("/mapLevels")}));
 }
 
 AssetsMap::Paths AssetsMap::getAllGuides()
 {
-    return addFolder(atlasFiles("/guides"));
+    return prependFolder(atlasFiles("/guides"));
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt)
@@ -158,7 +159,7 @@ AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, con
             std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
     paths.push_back("/liveopsEx/" + artName + "Button.png");
-    return addFolder(paths);
+    return prependFolder(paths);
 }
 
 std::string AssetsMap::getLiveOpBackgroundName(const LiveOpArt& event, int stageNo)
@@ -181,5 +182,5 @@ AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int sta
         names.push_back(event.category + "Platform" + std::to_string(no) + ".png");
     for (std::string& name : names)
         name = "/liveopsEx/" + name;
-    return addFolder(names);
+    return prependFolder(names);
 }

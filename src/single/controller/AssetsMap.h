@@ -16,7 +16,7 @@ struct AssetsMap {
     static Paths getStartAssets();
     static Paths getStartBackground();
     /// The picture of a tip that the loading curtain shows; tips are numbered.
-    static Paths getTip(int no);
+    static Paths getTipAssets(int no);
     /// Needed by every screen after the start screen. Includes the pictures of rewards as soon as the player has won a
     /// level.
     static Paths getCommonAssets();
@@ -56,14 +56,14 @@ struct AssetsMap {
     /// The event's button on the world map, and its panels' pictures. `panelArt` lists their numbers; an empty one
     /// stands for a picture without a number.
     static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);
-    static Paths getLiveOpBundle(const std::string& bundle) { return addFolder({"/liveopsEx/" + bundle + ".zip"}); }
+    static Paths getLiveOpBundle(const std::string& bundle) { return prependFolder({"/liveopsEx/" + bundle + ".zip"}); }
     /// The name of the event map's background, without its file ending.
     static std::string getLiveOpBackgroundName(const LiveOpArt& event, int stageNo);
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:
     static Paths getRewardAssets();
-    static Paths addFolder(Paths paths);
+    static Paths prependFolder(Paths paths);
     /// An atlas consists of a picture and the description of its parts.
     static Paths atlasFiles(const std::string& name) { return {name + ".png", name + ".xml"}; }
 };

@@ -51,9 +51,9 @@ constexpr int WELCOME_MIN_LEVEL = 3;
 constexpr int FRIENDS_MIN_LEVEL = 3;
 /// The number of a house's stage. Steps of the funnel are sent only for the stages before it, which belong to the first
 /// two houses.
-constexpr int FIRST_UNREPORTED_STAGE = 30007;
+constexpr int FIRST_UNREPORTED_POI_STAGE = 30007;
 /// These rules ignore the levels that the server sets for them.
-constexpr std::string_view RULES_WITHOUT_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
+constexpr std::string_view RULES_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// In the player record: the highest level that was won, and the rules that were checked since.
 constexpr const char* CHECKS_SINCE_VICTORY_KEY = "lastVictory";
 
@@ -71,7 +71,7 @@ bool isWon(const GameEndVO& game)
 bool hasUnopenedParcel()
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
-    return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0;
+    return merchant.isLevelHasReward(merchant.unopenedParcelLevel()) > 0;
 }
 
 /// The chest of a live event's level that the player has won and not opened; none while its pictures are not loaded.
@@ -148,7 +148,7 @@ AutoPopController::QueuePause AutoPopController::pauseQueue()
 
 void AutoPopController::delayIdleQueue(double seconds)
 {
-    _idleQueueStart = std::max(_idleQueueStart, Clock::current().seconds() + seconds);
+    _idleQueueStartTime = std::max(_idleQueueStartTime, Clock::current().seconds() + seconds);
 }
 
 /// Shows all due entries within one frame, until one of them opens a panel, changes the screen or pauses the queue. So
@@ -209,7 +209,7 @@ void AutoPopController::showNextIdleEntry()
     const bool isPanel{next.isDue}, isDue = !isPanel || next.isDue();
     if (isDue && PopUpManager::current().isAnyPanelVisible()) {
         if (isPanel)
-            PopUpManager::current().prolongBackgroundScreen();
+            PopUpManager::current().restartBackgroundFadeOut();
         return;
     }
     _idleQueue.pop_front();
@@ -221,7 +221,7 @@ void AutoPopController::showNextIdleEntry()
 bool AutoPopController::isIdle() const
 {
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    return !hasEvents() && Clock::current().seconds() >= _idleQueueStart &&
+    return !hasEvents() && Clock::current().seconds() >= _idleQueueStartTime &&
            std::ranges::none_of(Touches::current().touches(), isFinger) && PopUpManager::current().panelsNo() == 0 &&
            !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
            !LoadController::current().isWaitingForServer();
@@ -233,7 +233,7 @@ void AutoPopController::repeatLaunchOffers()
         clearGameEndData();
         _isAfterLaunch = true;
         _rulesCheckedAtLaunch.clear();
-        addOffers();
+        queueOffers();
         queueEventIf([] { return !TreasuresModel::current().zonesWithFullTreasure().empty(); },
                      MapEvent::CHECK_AWARD_CHEST);
         runQueue();
@@ -267,25 +267,25 @@ void AutoPopController::showAutoPopElements()
     // the live event has ended in the meantime
     if (_gameEnd && (_gameEnd->mode == GameModel::LIVE_OP_MODE) != isEventsMap) {
         clearGameEndData();
-        Awards::landAll();
+        Awards::landAllCoinsAndLives();
     }
     const std::optional<GameEndVO> game = _gameEnd;
     if (isFirstVictory()) {
-        addFirstVictory();
+        queueFirstVictory();
     } else if (isEventsMap) {
         if (game)
-            addLiveOpLevelEnd(*game);
+            queueLiveOpLevelEnd(*game);
     } else if (game && game->mode == GameModel::EGL_MODE) {
-        addEndlessLevelEnd(*game);
+        queueEndlessLevelEnd(*game);
     } else {
         if (game)
-            addLevelEnd(*game);
-        addUnseenRewards();
-        addOffers();
+            queueLevelEnd(*game);
+        queueUnseenRewards();
+        queueOffers();
         if (game)
-            addGuideFlight(*game);
+            queueGuideFlight(*game);
         else
-            addMissedTutorials();
+            queueMissedTutorials();
         if (!game && GameModel::current().lastResult.gateUnlockedNo == -1)
             queueEvent(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         queueEvent(MapEvent::CHECK_AWARD_CHEST);
@@ -302,7 +302,7 @@ bool AutoPopController::isFirstVictory() const
            !GameModel::current().lastResult.wasLevelPassed;
 }
 
-void AutoPopController::addFirstVictory()
+void AutoPopController::queueFirstVictory()
 {
     StorageManager::current().clearOpenedChests();
     FunnelController::funnelLevelNo = 1;
@@ -313,7 +313,7 @@ void AutoPopController::addFirstVictory()
 
 /// After an endless level, the guide moves on and the next level starts by itself. After a lost level, or the last
 /// level of a set, the player stays on the map.
-void AutoPopController::addEndlessLevelEnd(const GameEndVO& game)
+void AutoPopController::queueEndlessLevelEnd(const GameEndVO& game)
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     const bool staysHere = !game.completed || game.isLastLevel;
@@ -322,11 +322,11 @@ void AutoPopController::addEndlessLevelEnd(const GameEndVO& game)
     queueEvent(MapEvent::MAP_CHARACTER,
                {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
                 MapCharacterInit::CALLBACK_AT_ONCE});
-    addDailyPanels();
+    queueDailyPanels();
     queueEvent(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
 
-void AutoPopController::addLiveOpLevelEnd(const GameEndVO& game)
+void AutoPopController::queueLiveOpLevelEnd(const GameEndVO& game)
 {
     queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
     queueEvent(MapEvent::LIVE_OPS_MAP_CHARACTER,
@@ -334,7 +334,7 @@ void AutoPopController::addLiveOpLevelEnd(const GameEndVO& game)
     queueEvent(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
-void AutoPopController::addLevelEnd(const GameEndVO& game)
+void AutoPopController::queueLevelEnd(const GameEndVO& game)
 {
     const LevelsModel& levels = LevelsModel::current();
     const std::string mode = levels.getMode(game.levelNo);
@@ -350,7 +350,7 @@ void AutoPopController::addLevelEnd(const GameEndVO& game)
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
     FunnelController::funnelPoiNo =
-        isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_STAGE ? levels.getPoiLevel(game.levelNo) : 0;
+        isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_POI_STAGE ? levels.getPoiLevel(game.levelNo) : 0;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed)
         queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
     queueEvent(MapEvent::MAP_CHARACTER,
@@ -360,30 +360,30 @@ void AutoPopController::addLevelEnd(const GameEndVO& game)
 }
 
 /// Adds tutorials that belong to the end of a level but were not shown there, because the game was closed first.
-void AutoPopController::addMissedTutorials()
+void AutoPopController::queueMissedTutorials()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
     constexpr const char* HOUSE = "flewToPoi";
-    constexpr int FIRST_LEVEL = 2; // the first level after which a house can be opened
+    constexpr int LEVEL_BEFORE_FIRST_HOUSE = 2; // the first level after which a house can be opened
     _queue.push_back(
-        {[levelNo] { return levelNo == FIRST_LEVEL && TutorialsModel::findTutorialFor(HOUSE); },
-         [this] { TutorialsModel::showTutorialFor({.trigger = HOUSE, .callBack = [pause = pauseQueue()] {}}); }});
+        {[levelNo] { return levelNo == LEVEL_BEFORE_FIRST_HOUSE && TutorialsModel::findTutorialByTrigger(HOUSE); },
+         [this] { TutorialsModel::showTutorialForEvent({.trigger = HOUSE, .callBack = [pause = pauseQueue()] {}}); }});
 }
 
 /// Opens the merchant's last unopened parcel and the story pages that the player has not seen yet, also if they were
 /// won before the game was restarted.
-void AutoPopController::addUnseenRewards()
+void AutoPopController::queueUnseenRewards()
 {
     _queue.push_back({hasUnopenedParcel, [this] {
                           _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-                                           {.initObj = {MapMerchantModel::unopenedLevel()}});
+                                           {.initObj = {MapMerchantModel::unopenedParcelLevel()}});
                       }});
     queueEvent(MapEvent::CHECK_NEW_STORY);
 }
 
 /// Each offer has a rule from the server that limits how often it is shown.
-void AutoPopController::addOffers()
+void AutoPopController::queueOffers()
 {
     const UserModel& user = UserModel::current();
     queueEventIf(
@@ -410,7 +410,7 @@ void AutoPopController::addOffers()
         },
         OpenPanelEvent::RATE_PANEL);
     if (_gameEnd)
-        addPassedFriend(*_gameEnd);
+        queuePassedFriend(*_gameEnd);
     queueEventIf(
         [this, &user] {
             return user.maxCompletedLevel() >= FRIENDS_MIN_LEVEL && FriendsModel::current().areFriendsForLives() &&
@@ -419,12 +419,12 @@ void AutoPopController::addOffers()
         OpenPanelEvent::SEND_LIVES_PANEL);
     queueEventIf([this] { return isFirstCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
                  ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    addDailyPanels();
+    queueDailyPanels();
 }
 
 /// Panels that depend on the date: the subscription's daily gift, the daily bonus, the merchant's farewell and live
 /// events.
-void AutoPopController::addDailyPanels()
+void AutoPopController::queueDailyPanels()
 {
     queueEventIf([] { return SubscriptionModel::current().showAwarding; }, MapEvent::CHECK_SUBSCRIPTION_AWARD);
     queueEventIf(
@@ -436,11 +436,11 @@ void AutoPopController::addDailyPanels()
     queueEventIf([] { return !hasWonNoLevel() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
                  // not due if the merchant's last parcel has already led to this panel
                  OpenPanelEvent::MAP_MERCHANT_WIN);
-    _queue.push_back({[] { return !hasWonNoLevel(); }, [this] { addLiveOps(); }});
+    _queue.push_back({[] { return !hasWonNoLevel(); }, [this] { queueLiveOps(); }});
 }
 
 /// Adds unopened chests and starting live events at the front of the queue.
-void AutoPopController::addLiveOps()
+void AutoPopController::queueLiveOps()
 {
     std::deque<Entry> events;
     const auto chest = unopenedChest();
@@ -464,7 +464,7 @@ bool AutoPopController::canOfferSubscription(const std::string& rule, const std:
 }
 
 /// Offers our other games when the player has no lives left, and otherwise as often as the server's rule allows.
-void AutoPopController::addCrossPromotion()
+void AutoPopController::queueCrossPromotion()
 {
     if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION)
         return;
@@ -485,7 +485,7 @@ void AutoPopController::addCrossPromotion()
 
 /// Adds the panel that tells which friend the player has passed by winning a new level. It is shown only if the server
 /// has sent current data about friends since the victory.
-void AutoPopController::addPassedFriend(const GameEndVO& game)
+void AutoPopController::queuePassedFriend(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed || levelNo < FRIENDS_MIN_LEVEL ||
@@ -505,9 +505,9 @@ void AutoPopController::addPassedFriend(const GameEndVO& game)
                       }});
 }
 
-void AutoPopController::addGuideFlight(const GameEndVO& game)
+void AutoPopController::queueGuideFlight(const GameEndVO& game)
 {
-    addCrossPromotion();
+    queueCrossPromotion();
     const GameModel& model = GameModel::current();
     if (!hasWonNoLevel() && model.gameSessionsCounter > 0)
         queueEvent(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
@@ -548,8 +548,8 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
 {
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
-    const bool isNewLevel =
-        !std::ranges::count(RULES_WITHOUT_LEVELS, name) && rule.isForLevel(completed) && isFirstCheckSinceVictory(name);
+    const bool isNewLevel = !std::ranges::count(RULES_IGNORING_LEVELS, name) && rule.isForLevel(completed) &&
+                            isFirstCheckSinceVictory(name);
     if (rule.showAtLaunch) {
         const bool isLaunch = isFirstCheckAtLaunch(name) && isLucky();
         return isNewLevel ? isLucky() : isLaunch;

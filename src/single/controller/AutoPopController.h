@@ -93,7 +93,7 @@ private:
     std::deque<Entry> _queue;
     std::deque<Entry> _idleQueue;
     std::weak_ptr<const void> _queuePause;
-    double _idleQueueStart = 0; // the idle queue shows nothing before this time, in seconds of `Clock`
+    double _idleQueueStartTime = 0; // the idle queue shows nothing before this time, in seconds of `Clock`
     Timer _queueTimer, _idleQueueTimer;
     bool _isAfterLaunch = true;
     /// The rules with `showAtLaunch` that were checked since the game was started.
@@ -115,18 +115,18 @@ private:
     void showNextIdleEntry();
     bool isIdle() const;
     void clearIdleQueue() { _idleQueue.clear(); }
-    void addFirstVictory();
-    void addEndlessLevelEnd(const GameEndVO& game);
-    void addLiveOpLevelEnd(const GameEndVO& game);
-    void addLevelEnd(const GameEndVO& game);
-    void addMissedTutorials();
-    void addUnseenRewards();
-    void addOffers();
-    void addDailyPanels();
-    void addLiveOps();
-    void addPassedFriend(const GameEndVO& game);
-    void addGuideFlight(const GameEndVO& game);
-    void addCrossPromotion();
+    void queueFirstVictory();
+    void queueEndlessLevelEnd(const GameEndVO& game);
+    void queueLiveOpLevelEnd(const GameEndVO& game);
+    void queueLevelEnd(const GameEndVO& game);
+    void queueMissedTutorials();
+    void queueUnseenRewards();
+    void queueOffers();
+    void queueDailyPanels();
+    void queueLiveOps();
+    void queuePassedFriend(const GameEndVO& game);
+    void queueGuideFlight(const GameEndVO& game);
+    void queueCrossPromotion();
     bool canOfferSubscription(const std::string& rule, const std::optional<GameEndVO>& game);
     bool isFirstCheckAtLaunch(const std::string& name);
     bool isDue(const std::string& name, const Rule& rule);

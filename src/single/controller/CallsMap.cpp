@@ -18,8 +18,8 @@ std::string CallsMap::platformId()
 /// The server accepts both the plain name and this hash of it.
 std::string CallsMap::endpointAlias(const std::string& endpoint)
 {
-    constexpr size_t LENGTH = 8;
-    return USE_ENDPOINT_ALIASES ? Hash::hex(Hash::md5(endpoint)).substr(0, LENGTH) : endpoint;
+    constexpr size_t ALIAS_LENGTH = 8;
+    return USE_ENDPOINT_ALIASES ? Hash::hex(Hash::md5(endpoint)).substr(0, ALIAS_LENGTH) : endpoint;
 }
 
 // ---- sending
@@ -37,7 +37,7 @@ void CallsMap::queueCall(const char* endpoint, Params params, bool postpone)
     ServiceCaller::current().postAPI(endpoint, createBody(params), postpone);
 }
 
-void CallsMap::queueBody(const char* endpoint, const Value& body)
+void CallsMap::queueCallWithBody(const char* endpoint, const Value& body)
 {
     ServiceCaller::current().postAPI(endpoint, body);
 }
@@ -188,7 +188,7 @@ void CallsMap::liveOpsAddLife(int eventId, int amount, int unlimitedFor, bool is
 
 void CallsMap::completeEndGame(int seed, int level, const Value& awards, bool isSetComplete)
 {
-    queueBody(
+    queueCallWithBody(
         "single/completeEndGame",
         Value::record(
             {{"seed", seed}, {"end_game_level", level}, {"awards_data", awards}, {"set_complete", isSetComplete}}));
@@ -249,9 +249,10 @@ void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward
 
 void CallsMap::sendGift(const Value& friends, const std::string& gift)
 {
-    queueBody("sendGift", Value::record({{"src_user_id", UserModel::current().userId()},
-                                         {"dst_users", Json::write(friends)},
-                                         {"payload", Json::write(Value::record({{"gift", gift}, {"qty", 1}}))}}));
+    queueCallWithBody("sendGift",
+                      Value::record({{"src_user_id", UserModel::current().userId()},
+                                     {"dst_users", Json::write(friends)},
+                                     {"payload", Json::write(Value::record({{"gift", gift}, {"qty", 1}}))}}));
 }
 
 void CallsMap::sendLives(const Value& friends)

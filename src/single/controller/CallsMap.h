@@ -85,7 +85,7 @@ public:
     void addItemList(const Value& items) { queueCall("addItem", {{"item_list", items}}); }
     void removeItem(const std::vector<std::string>& items);
     void awardKey() { queueCall("single/awardKey"); }
-    void awardMapPrize(const Value& prize) { queueBody("single/awardMapPrize", prize); }
+    void awardMapPrize(const Value& prize) { queueCallWithBody("single/awardMapPrize", prize); }
 
     // ---- live events; `eventStep` is the number of a level within the event, from 1
 
@@ -110,20 +110,20 @@ public:
 
     void startEndGame(int seed, int levels)
     {
-        queueBody("single/startEndGame", Value::record({{"seed", seed}, {"level_count", levels}}));
+        queueCallWithBody("single/startEndGame", Value::record({{"seed", seed}, {"level_count", levels}}));
     }
     void completeEndGame(int seed, int level, const Value& awards, bool isSetComplete);
     void failEndGame(int seed, int level, bool isClose)
     {
-        queueBody("single/failEndGame",
-                  Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
+        queueCallWithBody("single/failEndGame",
+                          Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
     }
     /// The answer is the time at which the set expires, in seconds of the server's clock.
     void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer);
-    void removeEndGameExpire() { queueBody("single/removeEndGameExpire", Value::record()); }
+    void removeEndGameExpire() { queueCallWithBody("single/removeEndGameExpire", Value::record()); }
     void setEndGameActive(bool isActive)
     {
-        queueBody("single/setEndGameActive", Value::record({{"active", isActive}}));
+        queueCallWithBody("single/setEndGameActive", Value::record({{"active", isActive}}));
     }
 
     // ---- store, sales, rewards and daily bonus
@@ -148,21 +148,24 @@ public:
     void notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer);
     void disableProgressiveSale(const std::string& saleId);
     /// Reports rewards that the device has already given the player.
-    void universalAward(const Value& awards) { queueBody("universalAward", Value::record({{"awards_data", awards}})); }
+    void universalAward(const Value& awards)
+    {
+        queueCallWithBody("universalAward", Value::record({{"awards_data", awards}}));
+    }
     /// Reports the rewards of a zone's treasure, which the server gives only once.
     void openTreasure(const std::string& treasure, const Value& awards)
     {
-        queueBody("universalAward", Value::record({{"awards_data", awards}, {"treasure", treasure}}));
+        queueCallWithBody("universalAward", Value::record({{"awards_data", awards}, {"treasure", treasure}}));
     }
     void subscriptionAward(const Value& awards)
     {
-        queueBody("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
+        queueCallWithBody("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
     }
     /// Tells a server that has lost the player's subscription when it ends and when the next daily gift is due, both in
     /// seconds from now.
     void restoreSubscription(int64_t left, int64_t wait)
     {
-        queueBody("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
+        queueCallWithBody("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
     }
     /// Reports that the player has watched a rewarded ad to its end.
     void setPlacement(const std::string& name) { queueVersionedCall("setPlacement", {{"name", name}}); }
@@ -186,7 +189,7 @@ private:
 
     static Value createBody(Params params);
     static void queueCall(const char* endpoint, Params params = {}, bool postpone = false);
-    static void queueBody(const char* endpoint, const Value& body);
+    static void queueCallWithBody(const char* endpoint, const Value& body);
     static void queueVersionedCall(const char* endpoint, Params params, bool postpone = false);
     static void ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
                     OnError onError = {});

@@ -40,7 +40,7 @@ bool CheatController::checkCompletedLevels()
     for (int levelNo = highest; levelNo >= 0; --levelNo)
         if (const LevelVO* level = LevelsModel::current().getLevel(levelNo))
             completeLevel(*level, levelNo == highest);
-    report();
+    reportProgress();
     return true;
 }
 
@@ -89,7 +89,7 @@ void CheatController::raiseStoryPage(int map, int page)
     _storyNo = std::max(_storyNo, LevelsModel::current().getStoryNo(map, page));
 }
 
-void CheatController::report()
+void CheatController::reportProgress()
 {
     ItemsModel::current().storeAndNotify();
     ProfileModel::current().setStory(_storyNo);

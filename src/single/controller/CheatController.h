@@ -34,5 +34,5 @@ private:
     void completePoi(const LevelVO& poi);
     void addItem(const std::string& name, int info);
     void raiseStoryPage(int map, int page);
-    void report();
+    void reportProgress();
 };

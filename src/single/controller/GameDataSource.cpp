@@ -105,7 +105,7 @@ void GameDataSource::decode(std::string file, std::function<void(const Value&)> 
             if (read.data.isNone())
                 return onError();
             if (!isFound()) // otherwise the data is only stored, for the next start
-                LevelsModel::current().prepareLevels(std::move(read.levels));
+                LevelsModel::current().setPreparedLevels(std::move(read.levels));
             onData(read.data);
         });
 }

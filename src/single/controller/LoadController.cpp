@@ -49,7 +49,7 @@ constexpr auto SYNC_RETRY_DELAY = 15s; // time between two attempts to reach the
 /// on another device.
 constexpr int64_t SHORT_ABSENCE_MS = 30'000;
 /// How far the progress bar gets with the assets alone, while the server's answer or the game data is missing.
-constexpr double ASSETS_PROGRESS = 0.9;
+constexpr double MAX_ASSETS_PROGRESS = 0.9;
 
 int toInt(const Value& value)
 {
@@ -67,7 +67,7 @@ bool hasNoScore(const Value& record)
 struct MapProgress {
     int stars = UserModel::current().getTotalStars();
     int level = UserModel::current().maxCompletedLevel();
-    int released = UserModel::releasedLevels();
+    int released = UserModel::lastReleasedLevel();
 
     bool operator==(const MapProgress&) const = default;
 };
@@ -79,12 +79,12 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &LoadController::onPlayerActivated);
     listen(dispatcher, UserEvent::REQUEST_RECORD, &LoadController::onRecordRequested);
-    listen(dispatcher, UserEvent::SYNCHRONIZE, &LoadController::synchronize);
+    listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronize);
     listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
     // the server may have signed the player in even though its answer was lost
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeLater);
-    listen(dispatcher, UserEvent::LOGIN_ABANDONED, &LoadController::onLoginAbandoned);
+    listen(dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &LoadController::onLoginAbandoned);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LoadController::onDeactivated);
@@ -106,7 +106,7 @@ void LoadController::startLoadingChain()
 void LoadController::startServerTimeout()
 {
     _serverTimeout.stop();
-    _serverTimeout = timer(StorageManager::current().isFromBackup() ? BACKUP_SERVER_TIMEOUT : SERVER_TIMEOUT,
+    _serverTimeout = timer(StorageManager::current().isRestoredFromBackup() ? BACKUP_SERVER_TIMEOUT : SERVER_TIMEOUT,
                            &LoadController::onServerTimeout);
 }
 
@@ -128,7 +128,7 @@ void LoadController::onServerTimeout()
     if (_state != State::REQUESTING || !_playerRecordRequest.isPlayerWaiting || !isKnown)
         return;
     if (!Context::isRegisteredGuest() && _playerRecordRequest.number == 0)
-        _dispatcher.send(UserEvent::LOGIN_ABANDONED); // the login is of a player who is not known on this device
+        _dispatcher.send(UserEvent::LOGIN_WAIT_CANCELLED); // the login is of a player who is not known on this device
     ++_playerRecordRequest.number;
     onInitEndpointDisk();
 }
@@ -143,7 +143,8 @@ void LoadController::onRecordRequested(const UserEvent::RecordRequest& event)
     if (event.clearsGameData)
         _gameData.invalidate();
     const ServiceCaller& calls = ServiceCaller::current();
-    _playerRecordRequest = {_playerRecordRequest.number + 1, true, "", !calls.hasCallsInQueue(), calls.requestCount()};
+    _playerRecordRequest = {_playerRecordRequest.number + 1, true, "", !calls.hasCallsInQueue(),
+                            calls.serverActivityCount()};
     onInitEndpoint(event.answer);
 }
 
@@ -251,12 +252,13 @@ void LoadController::requestRecord()
     _state = State::REQUESTING;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
-        return requestInit(question);
+        return sendRecordRequest(question);
     ServiceCaller::current().executePostsFromDisk(
-        *this, [this, question](const Value&) { requestInit(question); }, [this, question] { requestInit(question); });
+        *this, [this, question](const Value&) { sendRecordRequest(question); },
+        [this, question] { sendRecordRequest(question); });
 }
 
-void LoadController::requestInit(int question)
+void LoadController::sendRecordRequest(int question)
 {
     if (question != _playerRecordRequest.number)
         return;
@@ -264,12 +266,12 @@ void LoadController::requestInit(int question)
     // waits for all other answers: one of them could contain a reward that the player record contains as well, and the
     // reward would be counted twice
     if (calls.hasOtherRequests(*this)) {
-        timer(100ms, &LoadController::requestInit, question);
+        timer(100ms, &LoadController::sendRecordRequest, question);
         return;
     }
     _playerRecordRequest.wasCallQueueEmpty =
         !calls.hasCallsInQueue(); // otherwise the device knows more than the server
-    const std::string user = _playerRecordRequest.player = UserModel::current().userId();
+    const std::string user = _playerRecordRequest.playerId = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
         [this, question, user, secret = calls.secretOf(user)](const Value& answer) {
@@ -300,7 +302,7 @@ void LoadController::requestInit(int question)
             else if (question == _playerRecordRequest.number)
                 onInitEndpointDisk();
         });
-    _playerRecordRequest.expectedRequestCount = calls.requestCount() + 1; // this request itself counts as well
+    _playerRecordRequest.expectedRequestCount = calls.serverActivityCount() + 1; // this request itself counts as well
 }
 
 /// Whether the answer is about the player on this device and not about a new account.
@@ -396,14 +398,14 @@ void LoadController::onStartScreenShown()
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
             const bool isServerDue = _state == State::REQUESTING || !_gameData.isFound() ||
                                      (_initData.isNone() && Context::isUnidentified());
-            _startView->updateProgress(isServerDue ? part * ASSETS_PROGRESS : part);
+            _startView->updateProgress(isServerDue ? part * MAX_ASSETS_PROGRESS : part);
         });
 }
 
 // ---- end of the loading
 
 /// Decodes the levels of the player record on another thread, because it can take longer than a frame.
-void LoadController::prepareLevels()
+void LoadController::decodeLevels()
 {
     const Value record = _initData["userData"];
     UserVO::packLevels(record);
@@ -412,7 +414,7 @@ void LoadController::prepareLevels()
         [this, record](UserVO::Levels&& levels) {
             if (_state != State::LOADING || _initData["userData"] != record)
                 return; // a newer answer is being loaded
-            UserModel::current().prepareLevels(record, std::move(levels));
+            UserModel::current().setPreparedLevels(record, std::move(levels));
             timer(0ms, &LoadController::finishLoading); // spreads the work over two frames
         });
 }
@@ -426,14 +428,14 @@ void LoadController::finishLoading()
     // record is updated afterwards. If the server has deleted the player, nothing is kept.
     const bool isLate = !_wasPlayerDeleted && isOfCurrentPlayer(_initData) &&
                         (!_playerRecordRequest.wasCallQueueEmpty ||
-                         _playerRecordRequest.expectedRequestCount != ServiceCaller::current().requestCount());
-    if (isLate && !_playerRecordRequest.player.empty())
+                         _playerRecordRequest.expectedRequestCount != ServiceCaller::current().serverActivityCount());
+    if (isLate && !_playerRecordRequest.playerId.empty())
         return requestRecord();
     const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
     if (!told && _initData.isRecord())
-        return prepareLevels();
+        return decodeLevels();
     if (!_hasRestoredServerRecord && !_gameData.isMissing() && told &&
-        _playerRecordRequest.player == UserModel::current().userId() && Restoration::isNeeded(_initData, *told)) {
+        _playerRecordRequest.playerId == UserModel::current().userId() && Restoration::isNeeded(_initData, *told)) {
         _hasRestoredServerRecord = true;
         Restoration::restoreServerRecord(_initData, _gameData.data());
         return requestRecord();
@@ -466,13 +468,13 @@ void LoadController::activatePlayer()
 {
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
     // the server has given the same person a new guest account
-    if (_playerRecordRequest.player == player && _initData.isRecord() && named != player)
-        UncheckedPurchases::reassign(player, named);
+    if (_playerRecordRequest.playerId == player && _initData.isRecord() && named != player)
+        UncheckedPurchases::reassignPurchases(player, named);
     if (_initData.isRecord())
         StorageManager::current().ensureDeviceId();
     const std::string next = named.empty() ? player : named;
     if (_wasPlayerDeleted || next != player)
-        Awards::clearForNextPlayer();
+        Awards::finishPendingAwards();
     StorageManager::current().setActiveUser(next, _initData);
 }
 
@@ -591,7 +593,7 @@ void LoadController::reloadInitEndpoint()
 {
     _serverTimeout.stop();
     timer(300ms, [this] {
-        _startView->updateProgress(ASSETS_PROGRESS);
+        _startView->updateProgress(MAX_ASSETS_PROGRESS);
         timer(MIN_RETRY_TIME, [this] { loadInitEndpoint(); });
     });
 }
@@ -617,7 +619,7 @@ void LoadController::onError(std::function<void()> callback, std::string key)
 
 void LoadController::onScreenShown()
 {
-    _missingScreen.clear();
+    _failedScreen.clear();
     showNoticesWhenIdle();
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::WORLDS_SCREEN)
@@ -645,7 +647,7 @@ void LoadController::showLog(const NetworkAssetsError& report)
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
 {
     auto report = event.initObj.as<NetworkAssetsError>();
-    const bool isSecond = std::exchange(_missingScreen, event.screenName) == event.screenName;
+    const bool isSecond = std::exchange(_failedScreen, event.screenName) == event.screenName;
     if (isSecond && event.screenName != ScreensMap::MAP_SCREEN)
         report.callback = [this] { _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); };
     if (SetupMap::DEBUG && Context::config()["TESTING_MODE"])

@@ -63,10 +63,10 @@ private:
     struct RecordRequest {
         int number = 0;
         bool isPlayerWaiting = true;    // the player waits for the answer; false if the game goes on in the meantime
-        std::string player;             // the user id; empty if the answer came with a sign-in
+        std::string playerId;           // the user id; empty if the answer came with a sign-in
         bool wasCallQueueEmpty = false; // the call queue was empty, so the answer contains all of the player's progress
-        /// The value that `ServiceCaller::requestCount` has when the answer comes, if nothing else was sent in the
-        /// meantime. If the real value is higher, the answer may be outdated.
+        /// The value that `ServiceCaller::serverActivityCount` has when the answer comes, if nothing else was sent in
+        /// the meantime. If the real value is higher, the answer may be outdated.
         int expectedRequestCount = 0;
     };
     RecordRequest _playerRecordRequest;
@@ -82,14 +82,14 @@ private:
     bool _areNoticesPending = false; // a message of the server may have to be shown
     bool _isMapOutdated = false;     // the player's progress has changed, and the map still shows the old one
     int64_t _deactivationTime = 0;   // when the game last went to the background, in milliseconds of `Clock`
-    std::string _missingScreen;      // the screen whose assets could not be loaded
+    std::string _failedScreen;       // the screen whose assets could not be loaded
     std::set<std::string> _shownNotices;
 
     void startServerTimeout();
     void checkAuthentication();
     void onServerTimeout();
     void requestRecord();
-    void requestInit(int question);
+    void sendRecordRequest(int question);
     static bool isOfCurrentPlayer(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();
@@ -105,7 +105,7 @@ private:
     void showPendingOffers();
     void onDeactivated();
     void onActivated();
-    void prepareLevels();
+    void decodeLevels();
     void finishLoading();
     void activatePlayer();
     static bool isPlaying();

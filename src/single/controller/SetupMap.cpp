@@ -34,7 +34,7 @@
 
 constexpr const char* BUYER_FIELD = "isBuyer"; // in the player record
 
-std::string SetupMap::setting(const std::string& name)
+std::string SetupMap::launchParameter(const std::string& name)
 {
     const auto& settings = Application::current().launchParameters();
     const auto found = settings.find(name);
@@ -43,9 +43,9 @@ std::string SetupMap::setting(const std::string& name)
 
 void SetupMap::basicSetup()
 {
-    ServiceCaller::API_PATH = setting("server");
-    ServiceCaller::KEY = setting("key");
-    ServiceCaller::CIPHER_KEY = setting("cipherKey");
+    ServiceCaller::API_PATH = launchParameter("server");
+    ServiceCaller::KEY = launchParameter("key");
+    ServiceCaller::CIPHER_KEY = launchParameter("cipherKey");
     ServiceCaller::USE_SIGNATURE = !ServiceCaller::KEY->empty();
     ServiceCaller::USE_MESSAGE_ID = true;
     ServiceCaller::USE_CIPHER = !ServiceCaller::CIPHER_KEY->empty();
@@ -95,7 +95,7 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
     else
         loadStoredPlayer();
     StatsController::current().startOnlinePinging();
-    setGenericAlert();
+    setGenericAlertAppearance();
     if (LangManager::current().locale() != language)
         Context::dispatcher().send(UserEvent::LOCALE_CHANGE);
     if (CheatController::current().checkCompletedLevels())
@@ -161,7 +161,7 @@ void SetupMap::setBuyer(bool isBuyer)
     StorageManager::current().getUserData().set(BUYER_FIELD, isBuyer);
 }
 
-void SetupMap::setGenericAlert()
+void SetupMap::setGenericAlertAppearance()
 {
     const AssetsManager& assets = AssetsManager::current();
     const LangManager& texts = LangManager::current();

@@ -15,7 +15,7 @@ struct SetupMap {
     static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ";
     static constexpr int STAGE_WIDTH_WEB = 760;        // the stage's width on upright Android devices
     static constexpr int MAX_APP_SUSPENDED_TIME = 600; // seconds in the background, after which the game exits
-    static constexpr int MAPS = WorldPlan::COUNT;
+    static constexpr int MAPS = WorldPlan::WORLD_COUNT;
 
     static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;
 
@@ -40,7 +40,7 @@ struct SetupMap {
 
     /// A setting of the build or of the command line, such as "server", "key", "cipherKey" or "statistics"; "" if it is
     /// not set.
-    static std::string setting(const std::string& name);
+    static std::string launchParameter(const std::string& name);
 
     /// Called once each, in this order: `basicSetup` before the graphics card is ready, the others after all services
     /// were created.
@@ -60,6 +60,6 @@ private:
     static void applyGameData(const Value& data);
     static void loadStoredPlayer();
     static void loadPlayer(const Value& answer);
-    static void setGenericAlert();
+    static void setGenericAlertAppearance();
     static void finishDataLoad();
 };

@@ -47,11 +47,11 @@ void SignIn::startFacebookAPI()
     if (const auto token = network.accessToken())
         _lastLogin = {token->userId, token->text};
     onPlayerActivated();
-    listen(network, SocialLogin::Event::LOGIN, &SignIn::onLogin);
+    listen(network, SocialLogin::Event::LOGIN, &SignIn::onNetworkLogin);
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
-    listen(_dispatcher, UserEvent::LOGIN_ABANDONED, &SignIn::onLoginAbandoned);
+    listen(_dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &SignIn::onLoginAbandoned);
     listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showSignInBonus);
     listen(_dispatcher, ScreenEvent::LOADING_HIDED, &SignIn::showSignInBonus);
 }
@@ -95,7 +95,7 @@ void SignIn::forcedLogin()
 
 /// The login can arrive after the player has cancelled it and has started a level. Then it is undone. If the player has
 /// signed in again since, both dialogs of the social network report the same login, which stays.
-void SignIn::onLogin()
+void SignIn::onNetworkLogin()
 {
     if (std::exchange(_isDialogOpen, false))
         onLoggedIn();
@@ -122,7 +122,7 @@ void SignIn::doLogin(const Login& login)
     if (!isStoredOnDevice(login.userId))
         return loadNewPlayer(login);
     if (login.userId != UserModel::userId())
-        Awards::clearForNextPlayer();
+        Awards::finishPendingAwards();
     StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
@@ -260,7 +260,7 @@ void SignIn::finishMerge(const std::string& guestId, const Login& login, int bon
 void SignIn::movePlayerData(const std::string& guestId, const std::string& userId)
 {
     ServiceCaller::current().moveCalls(guestId, userId);
-    UncheckedPurchases::reassign(guestId, userId);
+    UncheckedPurchases::reassignPurchases(guestId, userId);
     StorageManager& storage = StorageManager::current();
     const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
     if (!account.has("userData"))
@@ -273,9 +273,9 @@ void SignIn::movePlayerData(const std::string& guestId, const std::string& userI
 void SignIn::deletePlayerData(const std::string& userId)
 {
     constexpr const char* NOBODY = StorageManager::UNIDENTIFIED_ACCOUNT;
-    UncheckedPurchases::reassign(userId, NOBODY); // keeps them while the player record is deleted
+    UncheckedPurchases::reassignPurchases(userId, NOBODY); // keeps them while the player record is deleted
     ServiceCaller::current().deletePlayerData(userId);
-    UncheckedPurchases::reassign(NOBODY, userId);
+    UncheckedPurchases::reassignPurchases(NOBODY, userId);
 }
 
 /// Shows the bonus for signing in on the map, when the player record with these coins has been loaded and nothing else
@@ -287,13 +287,13 @@ void SignIn::showSignInBonus()
         return;
     user.hideCoinsUntilAnnounced(UserModel::WELCOME, _signInBonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelWhenIdle([this] { return _signInBonus > 0; },
-                                                       [this] {
-                                                           UserModel::current().releaseCoins(UserModel::WELCOME);
-                                                           _dispatcher.send(
-                                                               OpenAlertEvent::AWARD_COIN_ALERT,
-                                                               {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
-                                                       });
+        AutoPopController::current().showPanelWhenIdle(
+            [this] { return _signInBonus > 0; },
+            [this] {
+                UserModel::current().releaseAnnouncedCoins(UserModel::WELCOME);
+                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT,
+                                 {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
+            });
 }
 
 void SignIn::onMergeFailed()
@@ -316,7 +316,7 @@ void SignIn::finalizeLogin(bool reloadData, const Value& answer)
 /// A cancelled login shows no error message.
 void SignIn::onCancelled()
 {
-    _dispatcher.send(UserEvent::LOGIN_CANCELLED);
+    _dispatcher.send(UserEvent::LOGIN_DIALOG_CANCELLED);
     onLoggedFailed();
 }
 

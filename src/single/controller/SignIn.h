@@ -53,7 +53,7 @@ private:
     std::unique_ptr<Owner> _requestOwner;
 
     void onPlayerActivated();
-    void onLogin();
+    void onNetworkLogin();
     void onLoggedIn();
     void doLogin(const Login& login);
     static bool isStoredOnDevice(const std::string& userId);

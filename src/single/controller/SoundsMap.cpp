@@ -28,7 +28,7 @@ constexpr int TUNE_COUNT = static_cast<int>(std::size(MAP_VOLUMES));
 constexpr int LEVELS_PER_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
 /// Seconds after a change of music. By then the previous music has faded out and can be unloaded.
-constexpr double UNLOAD_DELAY = 4;
+constexpr double MUSIC_UNLOAD_DELAY = 4;
 
 const WorldMusic& worldMusic(int world)
 {
@@ -104,7 +104,7 @@ void SoundsMap::applyPlayerSettings()
          {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})
         if (sounds.isMute(category) == isActive)
             sounds.muteSound(!isActive, category);
-    playUnlessSilent();
+    playUnlessFadedOut();
 }
 
 void SoundsMap::initMusic(int map)
@@ -137,12 +137,12 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
     sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
                      [this, id = music.id] {
                          if (id == currentMusic().id)
-                             playUnlessSilent();
+                             playUnlessFadedOut();
                      });
     sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {music.id});
 }
 
-void SoundsMap::playUnlessSilent()
+void SoundsMap::playUnlessFadedOut()
 {
     if (!_isFadedOut)
         playCurrentMusic();
@@ -190,7 +190,7 @@ void SoundsMap::onScreenUpdate()
     SoundsManager::current().stopAllMusicExcept(music.id);
     playCurrentMusic();
     cancelLater(&SoundsMap::unloadUnusedMusic);
-    later(UNLOAD_DELAY, &SoundsMap::unloadUnusedMusic);
+    later(MUSIC_UNLOAD_DELAY, &SoundsMap::unloadUnusedMusic);
 }
 
 /// Keeps only the music of the current map and of the next one.
@@ -262,5 +262,5 @@ void SoundsMap::unPauseSounds()
     _isPaused = false;
     SoundsManager::current().muteSound(!musicActive(), SoundsManager::MUSIC_CATEGORY);
     SoundsManager::current().muteSound(!soundsActive(), SoundsManager::SOUNDS_CATEGORY);
-    playUnlessSilent(); // the screen may have changed during the ad
+    playUnlessFadedOut(); // the screen may have changed during the ad
 }

@@ -61,7 +61,7 @@ std::string md5(const std::string& text)
 }
 
 /// The kind of account and the device's system, such as "guest_ios".
-std::string platformID()
+std::string accountAndPlatform()
 {
     const std::string account = Context::isRegisteredGuest() ? "guest" : "facebook";
     return account + (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? "_ios" : "_android");
@@ -109,7 +109,8 @@ StatsController::StatsController(std::string name, std::function<PlayState()> pl
     : _name(std::move(name)), _playState(std::move(playState))
 {
     setStatsData("session_hash", md5(std::to_string(static_cast<int64_t>(Random::current().next() * 1e16))));
-    const std::string service = SetupMap::setting("statistics"), token = SetupMap::setting("statisticsToken");
+    const std::string service = SetupMap::launchParameter("statistics"),
+                      token = SetupMap::launchParameter("statisticsToken");
     if (!service.empty())
         initStats(service + "/getToken/" + token, service + "/postStat/" + token);
 }
@@ -228,7 +229,7 @@ Value StatsController::sharedField(std::string_view name) const
     using Read = Value (*)(const StatsController&);
     static constexpr std::pair<std::string_view, Read> FIELDS[] = {
         {"gameId", [](const StatsController&) -> Value { return gameID(); }},
-        {"platform", [](const StatsController&) -> Value { return platformID(); }},
+        {"platform", [](const StatsController&) -> Value { return accountAndPlatform(); }},
         {"app_version", [](const StatsController&) -> Value { return SetupMap::VERSION; }},
         {"unique_device_id", [](const StatsController&) -> Value { return StorageManager::current().deviceId(); }},
         {"round_hash", [](const StatsController& s) { return s._roundHash.empty() ? Value() : Value(s._roundHash); }},
@@ -302,7 +303,7 @@ void StatsController::levelFailedStat(const LevelFailure& failure)
     const std::string mode = LevelsModel::current().getMode(GameModel::current().levelNo());
     report("fail_reason", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                       {"fail_id", failure.ending},
-                                                      {"is_fuuu", failure.isClose},
+                                                      {"is_fuuu", failure.wasNearlyWon},
                                                       {"level_id", failure.levelNo},
                                                       {"num_bubbles", failure.tilesLeft},
                                                       {"mode", mode},
@@ -353,8 +354,8 @@ void StatsController::helperStat(const HelperUse& use)
                                                  {"level_id", getStatsData("levelNo", maxLevel())},
                                                  {"attempt_number", use.isLivesPurchase ? 0 : state.attempts},
                                                  {"additional_data", info},
-                                                 {"r", use.includesDeal && state.isRigged},
-                                                 {"em", use.includesDeal && state.isEasy},
+                                                 {"r", use.includesDealInfo && state.isRigged},
+                                                 {"em", use.includesDealInfo && state.isEasy},
                                                  {"oom", use.isOutOfMoves},
                                                  {"movesAdded", 0}})));
 }

@@ -58,7 +58,7 @@ public:
     struct LevelFailure {
         int levelNo = 0;
         std::string ending;
-        bool isClose = false;
+        bool wasNearlyWon = false;
         int tilesLeft = 0;
     };
     void levelFailedStat(const LevelFailure& failure);
@@ -80,8 +80,8 @@ public:
         int cost = 0;
         int amount = 1;
         bool isOutOfMoves = false;
-        bool includesDeal = false;    // the report says how the board was dealt
-        bool isLivesPurchase = false; // lives were bought, which belong to no attempt
+        bool includesDealInfo = false; // the report says how the board was dealt
+        bool isLivesPurchase = false;  // lives were bought, which belong to no attempt
         std::optional<bool> hasMatched = {};
     };
     void helperStat(const HelperUse& use);

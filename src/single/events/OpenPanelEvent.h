@@ -148,7 +148,7 @@ struct TreasureInit {
 struct TutorialInit {
     TutorialVO step = {};
     std::function<void()> onEnd = {}; // called once, when the tutorial ends
-    bool isSilent = false;
+    bool skipsTransition = false;
 };
 
 /// The panels and their parameters. New panels declare their event in the header of their own class, so that other

@@ -4,5 +4,5 @@
 
 /// Sent when the player has chosen something in the settings, so that they close.
 struct SettingsEvent {
-    static constexpr EventType<SettingsEvent> SELECT{"select"};
+    static constexpr EventType<SettingsEvent> CLOSE_SETTINGS{"select"};
 };

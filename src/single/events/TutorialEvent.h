@@ -16,7 +16,7 @@ struct TutorialEvent {
     /// The player has followed the tutorial or had enough time to read it.
     static constexpr EventType<TutorialEvent> TUTORIAL_READ{"tutorialRead"};
     /// The panel of a tutorial closes; sets `tutorialId` and `willReopen`.
-    static constexpr EventType<TutorialEvent> TUTORIAL_OVER{"tutorialOver"};
+    static constexpr EventType<TutorialEvent> TUTORIAL_CLOSED{"tutorialOver"};
 
     std::string trigger = {};
     Value triggerValue = {};

@@ -12,8 +12,9 @@ struct UserEvent {
     static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
     /// The player has cancelled the social network's dialog.
-    static constexpr EventType<UserEvent> LOGIN_CANCELLED{"loginCancelled"};
-    static constexpr EventType<UserEvent> LOGIN_ABANDONED{"loginLeft"}; // the player no longer waits for the sign-in
+    static constexpr EventType<UserEvent> LOGIN_DIALOG_CANCELLED{"loginCancelled"};
+    static constexpr EventType<UserEvent> LOGIN_WAIT_CANCELLED{
+        "loginLeft"}; // the player no longer waits for the sign-in
     static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};
@@ -27,7 +28,7 @@ struct UserEvent {
     /// Sent when a map opens, when the network is back, and when the store can't be used. If the game was started
     /// without the server, the player record is loaded now, while the player plays on. Otherwise only the call queue is
     /// sent.
-    static constexpr EventType<UserEvent> SYNCHRONIZE{"catchUp"};
+    static constexpr EventType<UserEvent> SYNCHRONIZE_WITH_SERVER{"catchUp"};
 
     /// Sent when the player record may differ from the server's, for instance because an answer was lost. The record is
     /// loaded again as soon as possible.

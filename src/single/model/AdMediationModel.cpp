@@ -41,10 +41,10 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(ads, Ads::Event::READY, &AdMediationModel::onAdReady);
     listen(ads, Ads::Event::FAILED, &AdMediationModel::onAdFailed);
     listen(ads, Ads::Event::SHOWN, &AdMediationModel::onAdShown);
-    listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onCompleted);
-    listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
-    listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onActivated);
-    listen(dispatcher, ClockEvent::SECOND, &AdMediationModel::tick);
+    listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onAdCompleted);
+    listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onAdDismissed);
+    listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onAppActivated);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &AdMediationModel::tick);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::notifyChanges);
 }
 
@@ -111,10 +111,10 @@ void AdMediationModel::init()
     if ((_sdkState != SdkState::NOT_STARTED && _sdkState != SdkState::FAILED) || _placements.empty())
         return;
     _sdkState = SdkState::STARTING;
-    _consentFlow.start([this](ConsentFlow::Result end) { onConsent(end); });
+    _consentFlow.start([this](ConsentFlow::Result end) { onConsentResult(end); });
 }
 
-void AdMediationModel::onConsent(ConsentFlow::Result end)
+void AdMediationModel::onConsentResult(ConsentFlow::Result end)
 {
     if (end == ConsentFlow::Result::ALLOWED)
         return startSdk();
@@ -126,7 +126,7 @@ void AdMediationModel::onConsent(ConsentFlow::Result end)
         if (adState(kind).isRequested && _sdkState == SdkState::FAILED)
             failAd(kind);
         else if (adState(kind).isRequested)
-            closeAd(kind);
+            closeAdAndLoadNext(kind);
 }
 
 void AdMediationModel::retryConsentLater()
@@ -177,20 +177,20 @@ void AdMediationModel::showAd(Ads::Kind kind)
         film.showRetryTimer = timer(1000ms, &AdMediationModel::showAd, kind);
         return;
     }
-    beginAd(kind);
+    markAdShowing(kind);
     Ads::current().show(kind);
 }
 
-void AdMediationModel::beginAd(Ads::Kind kind)
+void AdMediationModel::markAdShowing(Ads::Kind kind)
 {
-    endAd(kind);
+    resetAd(kind);
     adState(kind).isShowing = true;
     adState(kind).showTime = Clock::current().seconds();
     _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     listen(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
 }
 
-void AdMediationModel::endAd(Ads::Kind kind)
+void AdMediationModel::resetAd(Ads::Kind kind)
 {
     AdState& film = adState(kind);
     film.showRetryTimer.stop();
@@ -210,16 +210,16 @@ void AdMediationModel::stopWaitingForAd()
     if (_sdkState == SdkState::STARTING) // the consent service does not answer
         retryConsentLater();
     if (_rewardedAd.isShowing) // the ad itself goes on
-        return closePlacement();
-    closeAd(Ads::Kind::REWARDED);
+        return unpauseAndEndPlacement();
+    closeAdAndLoadNext(Ads::Kind::REWARDED);
     _rewardedAd.isUnavailable = true; // views show prices instead of ads, so that the player need not wait again
 }
 
 bool AdMediationModel::isAdAppearing() const
 {
-    constexpr double APPEAR_TIMEOUT = 10; // an ad that is not visible after so many seconds will not appear any more
+    constexpr double AD_APPEAR_TIMEOUT = 10; // an ad that is not visible after so many seconds will not appear any more
     return _rewardedAd.isShowing && !_rewardedAd.hasAppeared &&
-           Clock::current().seconds() - _rewardedAd.showTime < APPEAR_TIMEOUT;
+           Clock::current().seconds() - _rewardedAd.showTime < AD_APPEAR_TIMEOUT;
 }
 
 void AdMediationModel::onAdReady(const Ads::Event& event)
@@ -243,19 +243,19 @@ void AdMediationModel::onAdFailed(const Ads::Event& event)
 /// it and plays on.
 void AdMediationModel::onAdShown(const Ads::Event& event)
 {
-    beginAd(event.kind);
+    markAdShowing(event.kind);
     adState(event.kind).hasAppeared = true;
     Tweens::current().pause();
 }
 
 /// The player returns to the game, for example after a phone call. If an ad is still open, the game stays paused.
-void AdMediationModel::onActivated()
+void AdMediationModel::onAppActivated()
 {
     if (isAdOpen())
         Tweens::current().pause();
 }
 
-void AdMediationModel::onCompleted(const Ads::Event&)
+void AdMediationModel::onAdCompleted(const Ads::Event&)
 {
     // the last condition holds for the report of an earlier ad
     if (!_runningPlacement || _runningPlacement->isCompleted ||
@@ -270,45 +270,46 @@ void AdMediationModel::onCompleted(const Ads::Event&)
 /// player waits for a rewarded ad to appear: then the waiting panel gets the touches.
 void AdMediationModel::onTouch()
 {
-    constexpr double APPEAR_SECONDS = 1; // touches are ignored for so long, because the ad may not be visible yet
+    constexpr double IGNORED_TOUCH_SECONDS =
+        1; // touches are ignored for so long, because the ad may not be visible yet
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
         const AdState& film = adState(kind);
         const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.hasAppeared;
-        if (!isAwaited && Clock::current().seconds() - film.showTime >= APPEAR_SECONDS)
-            onDismissed({kind});
+        if (!isAwaited && Clock::current().seconds() - film.showTime >= IGNORED_TOUCH_SECONDS)
+            onAdDismissed({kind});
     }
 }
 
-void AdMediationModel::onDismissed(const Ads::Event& event)
+void AdMediationModel::onAdDismissed(const Ads::Event& event)
 {
     if (adState(event.kind).isShowing)
-        closeAd(event.kind);
+        closeAdAndLoadNext(event.kind);
 }
 
 /// There was no ad, or it was interrupted. The next one may fail as well, so views that can show a price instead of the
 /// ad do so for a while.
 void AdMediationModel::failAd(Ads::Kind kind)
 {
-    constexpr int PRICE_SECONDS = 30;
+    constexpr int PRICE_INSTEAD_OF_AD_SECONDS = 30;
     if (kind == Ads::Kind::REWARDED && _runningPlacement && !_runningPlacement->isCompleted) {
         _runningPlacement->hasFailed = true;
         if (_runningPlacement->placement.maxCoins)
-            _cooldowns[_runningPlacement->placement.name] = Countdown(PRICE_SECONDS);
+            _cooldowns[_runningPlacement->placement.name] = Countdown(PRICE_INSTEAD_OF_AD_SECONDS);
     }
-    closeAd(kind);
+    closeAdAndLoadNext(kind);
 }
 
-void AdMediationModel::closeAd(Ads::Kind kind)
+void AdMediationModel::closeAdAndLoadNext(Ads::Kind kind)
 {
-    endAd(kind);
+    resetAd(kind);
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
     if (_sdkState == SdkState::STARTED)
         loadAd(kind);
     if (kind == Ads::Kind::REWARDED && _runningPlacement && !_runningPlacement->isClosed)
-        closePlacement();
+        unpauseAndEndPlacement();
 }
 
-void AdMediationModel::closePlacement()
+void AdMediationModel::unpauseAndEndPlacement()
 {
     _runningPlacement->isClosed = true;
     _dispatcher.send(AdsEvent::UN_PAUSE);

@@ -111,24 +111,24 @@ private:
 
     void tick();
     void notifyChanges();
-    void onConsent(ConsentFlow::Result end);
+    void onConsentResult(ConsentFlow::Result end);
     void retryConsentLater();
     void startSdk();
     AdState& adState(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewardedAd : _interstitialAd; }
     void loadAd(Ads::Kind kind);
     void showAd(Ads::Kind kind);
-    void beginAd(Ads::Kind kind);
-    void endAd(Ads::Kind kind);
+    void markAdShowing(Ads::Kind kind);
+    void resetAd(Ads::Kind kind);
     void failAd(Ads::Kind kind);
-    void closeAd(Ads::Kind kind);
-    void closePlacement();
+    void closeAdAndLoadNext(Ads::Kind kind);
+    void unpauseAndEndPlacement();
 
     void onAdReady(const Ads::Event& event);
     void onAdFailed(const Ads::Event& event);
     void onAdShown(const Ads::Event& event);
-    void onActivated();
-    void onCompleted(const Ads::Event& event);
-    void onDismissed(const Ads::Event& event);
+    void onAppActivated();
+    void onAdCompleted(const Ads::Event& event);
+    void onAdDismissed(const Ads::Event& event);
     void onTouch();
     void onLevelEnd();
 

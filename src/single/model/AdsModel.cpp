@@ -12,7 +12,7 @@ static const DataReaders::PlayerReader player{
 
 void AdsModel::loadAdsConfig(const Value& config)
 {
-    if (!ENABLE_ADS || std::exchange(_isLoaded, true))
+    if (!ENABLE_ADS || std::exchange(_isConfigLoaded, true))
         return;
     SHOW_ADS = static_cast<bool>(config["showAds"]);
     _networks = fromValue<std::vector<std::string>>(config["networks"]);

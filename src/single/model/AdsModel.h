@@ -32,7 +32,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    bool _isLoaded = false;
+    bool _isConfigLoaded = false;
     std::vector<std::string> _networks; // the ad networks that the server allows
     std::vector<TriggerVO> _triggers;
 

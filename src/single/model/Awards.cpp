@@ -15,16 +15,16 @@ void Awards::give(const RewardVO& reward)
         HelpersModel::current().awardHelper(name, amount);
 }
 
-void Awards::landAll()
+void Awards::landAllCoinsAndLives()
 {
     UserModel::current().landAllCoins();
     LivesModel::current().landAllLives();
 }
 
-void Awards::clearForNextPlayer()
+void Awards::finishPendingAwards()
 {
     for (const UserModel::CoinAnnouncement news : {UserModel::WELCOME, UserModel::PURCHASE})
-        UserModel::current().releaseCoins(news);
-    DailyBonusModel::current().finishWithoutAnimations(); // also lands coins and lives
+        UserModel::current().releaseAnnouncedCoins(news);
+    DailyBonusModel::current().skipRewardAnimations(); // also lands coins and lives
     SubscriptionModel::current().showAwarding = false;
 }

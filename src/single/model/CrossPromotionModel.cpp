@@ -65,11 +65,11 @@ bool isForThisDevice(const Value& picture)
 /// The address of the picture whose size is closest to the frame in the panel.
 std::string CrossPromotionModel::Game::bestPicture() const
 {
-    constexpr int TOO_FAR = 10000;
+    constexpr int MAX_SIZE_DIFFERENCE = 10000;
     const Rect frame = LayoutManager::askRectangle("CrossPromotionPanel.picture");
     const Value pictures = urls[size_t{0}];
     std::string best = pictures[size_t{0}]["url"].text();
-    double least = TOO_FAR;
+    double least = MAX_SIZE_DIFFERENCE;
     for (const Value& picture : pictures.items()) {
         const std::string address = picture["url"].text(), size = picture["resolution"].text();
         const size_t cross = size.find('x');
@@ -127,23 +127,23 @@ void CrossPromotionModel::preloadPromoImages()
             AssetsManager::current().loadPhoto(*this, game->bestPicture());
 }
 
-const CrossPromotionModel::Games& CrossPromotionModel::gamesOf(const std::string& slot) const
+const CrossPromotionModel::Games& CrossPromotionModel::gamesForSlot(const std::string& slot) const
 {
-    static const Games NONE;
+    static const Games NO_GAMES;
     const auto games = _slots.find(slot);
-    return games == _slots.end() ? NONE : games->second;
+    return games == _slots.end() ? NO_GAMES : games->second;
 }
 
 bool CrossPromotionModel::hasPromoGames(const std::string& slot, bool multiple) const
 {
-    return gamesOf(slot).size() > (multiple ? 1 : 0);
+    return gamesForSlot(slot).size() > (multiple ? 1 : 0);
 }
 
 // ---- shown game
 
 std::string CrossPromotionModel::getPromoGame(const std::string& slot, Image& picture)
 {
-    const Games& games = gamesOf(slot);
+    const Games& games = gamesForSlot(slot);
     if (games.empty())
         return "";
     std::vector<double> places;
@@ -156,7 +156,7 @@ std::string CrossPromotionModel::getPromoGame(const std::string& slot, Image& pi
 
 std::string CrossPromotionModel::getNextGame(const std::string& slot, Image& picture, int direction)
 {
-    const Games& games = gamesOf(slot);
+    const Games& games = gamesForSlot(slot);
     if (games.empty())
         return "";
     const auto count = static_cast<int>(games.size());
@@ -172,7 +172,7 @@ std::string CrossPromotionModel::show(std::shared_ptr<const Game> game, Image& p
     AssetsManager::current().loadPhoto(picture, game->bestPicture(), nullptr,
                                        [this, game, frame = Weak(&picture)](const Ref<Texture>& texture) {
                                            if (frame && game == _current)
-                                               frame->swapTexture(texture);
+                                               frame->setTextureKeepingSize(texture);
                                        });
     return game->game_name;
 }

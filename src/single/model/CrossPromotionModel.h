@@ -50,7 +50,7 @@ private:
     std::shared_ptr<const Game> _current;
     bool _wasShownOnMap = false; // the games were shown on the map since the start
 
-    const Games& gamesOf(const std::string& slot) const;
+    const Games& gamesForSlot(const std::string& slot) const;
     void preloadPromoImages();
     std::string show(std::shared_ptr<const Game> game, Image& picture);
 };

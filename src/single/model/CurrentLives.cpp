@@ -14,30 +14,30 @@ double secondsPerLife()
 
 } // namespace
 
-LifeCounter CurrentLives::now() const
+LifeCounter CurrentLives::currentCount() const
 {
-    return _lastChange.atTime(ServerClock::current().now(), secondsPerLife());
+    return _countAtLastChange.atTime(ServerClock::current().now(), secondsPerLife());
 }
 
-int CurrentLives::secondsToNext() const
+int CurrentLives::secondsToNextLife() const
 {
-    return now().secondsToNextLife(secondsPerLife());
+    return currentCount().secondsToNextLife(secondsPerLife());
 }
 
 bool CurrentLives::hasMaximumSlots() const
 {
-    return _lastChange.slots == Context::config()["MAX_LIVES_SLOTS"].integer();
+    return _countAtLastChange.slots == Context::config()["MAX_LIVES_SLOTS"].integer();
 }
 
 void CurrentLives::set(const LifeCounter& count)
 {
-    _lastChange = count;
-    _lastChange = _lastTick = now();
+    _countAtLastChange = count;
+    _countAtLastChange = _countAtLastTick = currentCount();
 }
 
 void CurrentLives::add(double lives, int64_t unlimitedSeconds)
 {
-    LifeCounter count = now();
+    LifeCounter count = currentCount();
     count.lives += lives;
     count.unlimitedSeconds += unlimitedSeconds;
     set(count);
@@ -45,10 +45,11 @@ void CurrentLives::add(double lives, int64_t unlimitedSeconds)
 
 std::optional<bool> CurrentLives::tick()
 {
-    if (_lastChange.time > ServerClock::current().now()) // the server's time was corrected
-        _lastChange = now();
-    const LifeCounter before = std::exchange(_lastTick, now());
+    if (_countAtLastChange.time > ServerClock::current().now()) // the server's time was corrected
+        _countAtLastChange = currentCount();
+    const LifeCounter before = std::exchange(_countAtLastTick, currentCount());
     if (!before.isUnlimited() && !before.isNextLifeGrowing())
         return {};
-    return _lastTick.usableLives() > before.usableLives() || _lastTick.isUnlimited() != before.isUnlimited();
+    return _countAtLastTick.usableLives() > before.usableLives() ||
+           _countAtLastTick.isUnlimited() != before.isUnlimited();
 }

@@ -7,8 +7,8 @@
 /// Counts the player's lives as time passes, or the energy that replaces them in some live events.
 class CurrentLives {
 public:
-    LifeCounter now() const;
-    int secondsToNext() const;
+    LifeCounter currentCount() const;
+    int secondsToNextLife() const;
     /// The player has as many slots as the game allows.
     bool hasMaximumSlots() const;
 
@@ -20,5 +20,5 @@ public:
     std::optional<bool> tick();
 
 private:
-    LifeCounter _lastChange, _lastTick;
+    LifeCounter _countAtLastChange, _countAtLastTick;
 };

@@ -50,7 +50,7 @@ void CustomDataModel::updatePoiTime(const PoiTimeVO& poiTime)
     saveData();
 }
 
-void CustomDataModel::setTime(const char* name, int64_t& time, int64_t value)
+void CustomDataModel::storeTime(const char* name, int64_t& time, int64_t value)
 {
     if (std::exchange(time, value) == value)
         return;

@@ -33,14 +33,17 @@ public:
 
     int64_t finishedZoneTimestamp() const { return _finishedZoneTime; }
     int64_t lastOpenedChestTimestamp() const { return _lastOpenedChestTime; }
-    void setFinishedZoneTimestamp(int64_t time) { setTime("finishedZoneTimestamp", _finishedZoneTime, time); }
-    void setLastOpenedChestTimestamp(int64_t time) { setTime("lastOpenedChestTimestamp", _lastOpenedChestTime, time); }
+    void setFinishedZoneTimestamp(int64_t time) { storeTime("finishedZoneTimestamp", _finishedZoneTime, time); }
+    void setLastOpenedChestTimestamp(int64_t time)
+    {
+        storeTime("lastOpenedChestTimestamp", _lastOpenedChestTime, time);
+    }
 
 private:
     int64_t _finishedZoneTime = 0;
     int64_t _lastOpenedChestTime = 0;
     std::map<int, PoiTimeVO> _poiTime;
 
-    void setTime(const char* name, int64_t& time, int64_t value);
+    void storeTime(const char* name, int64_t& time, int64_t value);
     void saveData() const;
 };

@@ -58,7 +58,7 @@ std::vector<Value> buildRewards(const Value& table)
 
 DailyBonusModel::DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ClockEvent::SECOND, &DailyBonusModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &DailyBonusModel::tick);
 }
 
 void DailyBonusModel::reset()
@@ -79,8 +79,8 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
     if (sequentialBonus.isRecord()) {
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
-        _isDayEarned = _isDayEarned && !_freeSpin; // a new free spin means that another day has begun
-        if (!_isDayEarned) // otherwise the server has already counted the day that the game still has to count
+        _isNextDayEarned = _isNextDayEarned && !_freeSpin; // a new free spin means that another day has begun
+        if (!_isNextDayEarned) // otherwise the server has already counted the day that the game still has to count
             _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].integer()));
         _freeSpinCooldown = Countdown(sequentialBonus["cooldown"].integer());
         _consecutiveSpinRewards = buildRewards(streakTable);
@@ -126,9 +126,9 @@ void DailyBonusModel::switchSequentialDay()
     _sequentialDay = std::max(0, std::min(_sequentialDay + 1, days - 1));
 }
 
-bool DailyBonusModel::completeDay()
+bool DailyBonusModel::tryCompleteDay()
 {
-    if (!std::exchange(_isDayEarned, false))
+    if (!std::exchange(_isNextDayEarned, false))
         return false;
     _isDayCounted = true;
     switchSequentialDay();
@@ -152,14 +152,14 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
     if (std::exchange(_pendingSpin, PendingSpin{owner.lifetime(), std::move(onAnswer), std::move(onError)}))
         return;
     const int lastDay = std::max(0, static_cast<int>(_consecutiveSpinRewards.size()) - 1);
-    const Value reward = _isDayEarned ? rewardForDay(std::min(_sequentialDay + 1, lastDay)) : getSequentialReward();
+    const Value reward = _isNextDayEarned ? rewardForDay(std::min(_sequentialDay + 1, lastDay)) : getSequentialReward();
     CallsMap::current().spinSlots(
         *this, !_freeSpin, reward,
         [=, this](const Value& answer) {
             const PendingSpin spin = *std::exchange(_pendingSpin, {});
             const bool isKnown = onSpinAnswer(answer, reward);
             if (spin.owner.hasEnded())
-                finishWithoutAnimations();
+                skipRewardAnimations();
             else if (isKnown)
                 spin.onAnswer(*_award);
             else
@@ -181,7 +181,7 @@ bool DailyBonusModel::onSpinAnswer(const Value& answer, const Value& reward)
         UserModel::current().applyServerCharge(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
     _freeSpinCooldown = Countdown(answer["cooldown"].integer());
     giveDayReward(reward);
-    _isDayEarned = !_isDayCounted;
+    _isNextDayEarned = !_isDayCounted;
     const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
     const auto row =
         std::find_if(rows.rbegin(), rows.rend(),
@@ -237,9 +237,9 @@ void DailyBonusModel::reloadLives()
     LivesModel::current().getLives();
 }
 
-void DailyBonusModel::finishWithoutAnimations()
+void DailyBonusModel::skipRewardAnimations()
 {
     _unseenRewards.clear();
-    completeDay();
-    Awards::landAll();
+    tryCompleteDay();
+    Awards::landAllCoinsAndLives();
 }

@@ -47,7 +47,7 @@ public:
 
     // ---- consecutive days, counted from 0
 
-    /// Called when the panel opens: chooses new contents for the boxes, and allows `completeDay` to count a day.
+    /// Called when the panel opens: chooses new contents for the boxes, and allows `tryCompleteDay` to count a day.
     void updateConsecutiveDailyBous();
     const std::vector<Value>& getConsecutiveRewards() const { return _consecutiveSpinRewards; }
     int getSequentialDay() const { return _sequentialDay; }
@@ -56,7 +56,7 @@ public:
     void switchSequentialDay();
     /// Moves on to the next day after a spin. Returns false if that was done already: each time the panel opens, only
     /// the first spin counts.
-    bool completeDay();
+    bool tryCompleteDay();
     /// How many coin pictures fly for the reward of the current day.
     int gatFlyCoinsCount() const;
 
@@ -72,7 +72,7 @@ public:
     /// sent: the server learns of the reward with the spin.
     Value sendRewardToServer();
     /// Ends the daily bonus without further animations: counts the day, and lands all coins and lives.
-    void finishWithoutAnimations();
+    void skipRewardAnimations();
 
 private:
     struct PendingSpin {
@@ -91,8 +91,8 @@ private:
     std::optional<DailyBonusVO::Row> _award;
 
     std::deque<Value> _unseenRewards;
-    bool _isDayEarned = false; // a spin has earned the next day, and `completeDay` was not called yet
-    bool _isDayCounted = true; // the current day was already counted since the panel was opened
+    bool _isNextDayEarned = false; // a spin has earned the next day, and `tryCompleteDay` was not called yet
+    bool _isDayCounted = true;     // the current day was already counted since the panel was opened
 
     Value rewardForDay(int day) const;
     void tick();

@@ -27,7 +27,7 @@ int saleDuration(const Value& seconds)
 
 DealsModel::DealsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::startSale);
+    listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::startProgressiveSale);
 }
 
 /// If the server does not know yet that a sale has begun, that is reported first; `notifyProgressiveSaleShow` then
@@ -49,7 +49,7 @@ void DealsModel::loadProgressiveSaleData(const Value& configuration)
         disableProgressiveSale();
         return profile.resetProgressiveSale();
     }
-    _configuration = configuration;
+    _saleConfiguration = configuration;
     PROGRESSIVE_SALE_ENABLED = true;
     if (const auto sale = profile.progressiveSale(); !sale || !sale->isUnreported)
         profile.setProgressiveSale(
@@ -66,20 +66,20 @@ void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
                 sale->cooldown = Countdown(saleDuration(answer));
             profile.setProgressiveSale(sale);
         }
-        if (_configuration.isNone())
+        if (_saleConfiguration.isNone())
             getProgressiveSale();
     });
 }
 
 void DealsModel::disableProgressiveSale()
 {
-    _configuration = {};
+    _saleConfiguration = {};
     PROGRESSIVE_SALE_ENABLED = false;
 }
 
 int DealsModel::progressiveSaleInitCooldown() const
 {
-    const Value own = _configuration["defaultClientCooldown"];
+    const Value own = _saleConfiguration["defaultClientCooldown"];
     return own ? saleDuration(own) : static_cast<int>(Context::config()["SPECIAL_SALE_COOLDOWN"].integer());
 }
 
@@ -89,12 +89,12 @@ bool DealsModel::areConditionsMet() const
     if (!PROGRESSIVE_SALE_ENABLED || ProfileModel::current().isDealActive() || !store.isStoreOpen() ||
         !store.getSale(ProductsModel::COINS_PANEL_TYPE).empty())
         return false;
-    const Value conditions = _configuration["realtimeConditions"];
-    return _configuration["forceSaleFlag"] ||
+    const Value conditions = _saleConfiguration["realtimeConditions"];
+    return _saleConfiguration["forceSaleFlag"] ||
            (conditions && UserModel::current().coins() <= conditions["currency_balance"].number());
 }
 
-void DealsModel::startSale()
+void DealsModel::startProgressiveSale()
 {
     const std::string saleId = progressiveSaleId();
     ProfileModel& profile = ProfileModel::current();

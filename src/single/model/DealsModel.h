@@ -25,7 +25,7 @@ public:
     void disableProgressiveSale();
 
     /// The id of the product; "" if there is no sale for this player.
-    std::string progressiveSaleId() const { return _configuration["saleId"].text(); }
+    std::string progressiveSaleId() const { return _saleConfiguration["saleId"].text(); }
     /// How many seconds a sale lasts if it begins now.
     int progressiveSaleInitCooldown() const;
     /// Whether the sale can begin now.
@@ -33,7 +33,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    Value _configuration;
+    Value _saleConfiguration;
 
-    void startSale();
+    void startProgressiveSale();
 };

@@ -4,13 +4,13 @@
 
 #include <algorithm>
 
-DesignedLevels::DesignedLevels(const Value& rows) : _rows(rows)
+DesignedLevels::DesignedLevels(const Value& rows) : _sourceRows(rows)
 {
     std::map<int, std::map<std::string, int>> needs; // items for the houses read so far, by zone
     for (const Value& row : rows.items()) {
         LevelVO level = Serializer::deserializeLevel(row);
         if (level.mode == LevelVO::NORMAL)
-            maxLevels[level.map] = std::max({1, maxLevels[level.map], level.number});
+            lastLevelByMap[level.map] = std::max({1, lastLevelByMap[level.map], level.number});
         else if (level.mode == LevelVO::POI) {
             for (const RequiredItem& item : level.requiredItems)
                 level.requiredItemsOffset[item.name] = needs[level.zone][item.name];
@@ -22,7 +22,7 @@ DesignedLevels::DesignedLevels(const Value& rows) : _rows(rows)
         levels[level.number] = std::move(level);
     }
     for (const auto& [number, level] : levels) {
-        zones[level.zone].push_back(&level);
+        levelsByZone[level.zone].push_back(&level);
         if (level.mode == LevelVO::POI)
             pois.push_back(&level);
     }

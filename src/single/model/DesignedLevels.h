@@ -7,10 +7,10 @@
 
 /// All levels in the game data, and indexes of them. Reading takes long, so it can run on a worker thread.
 struct DesignedLevels {
-    std::map<int, LevelVO> levels;                    // by level number
-    std::vector<const LevelVO*> pois;                 // all stages of all houses
-    std::map<int, std::vector<const LevelVO*>> zones; // levels and houses by zone
-    std::map<int, int> maxLevels;                     // the last level of each map
+    std::map<int, LevelVO> levels;                           // by level number
+    std::vector<const LevelVO*> pois;                        // all stages of all houses
+    std::map<int, std::vector<const LevelVO*>> levelsByZone; // levels and houses by zone
+    std::map<int, int> lastLevelByMap;                       // the last level of each map
     int worldsNo = 0;
 
     DesignedLevels() = default;
@@ -18,8 +18,8 @@ struct DesignedLevels {
     DesignedLevels(DesignedLevels&&) = default; // no copies: their pointers would point into the original
     DesignedLevels& operator=(DesignedLevels&&) = default;
     /// Returns true if the levels were read from these rows.
-    bool wasReadFrom(const Value& rows) const { return rows.isList() && rows == _rows; }
+    bool wasReadFrom(const Value& rows) const { return rows.isList() && rows == _sourceRows; }
 
 private:
-    Value _rows;
+    Value _sourceRows;
 };

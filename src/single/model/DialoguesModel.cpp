@@ -15,7 +15,7 @@ static const DataReaders::TablesReader tables{
 
 DialoguesModel::DialoguesModel(EventSender& dispatcher)
 {
-    listen(dispatcher, DialogueEvent::CHARGE, &DialoguesModel::onCharge);
+    listen(dispatcher, DialogueEvent::CHARGE, &DialoguesModel::onChargeDialogue);
 }
 
 void DialoguesModel::loadDialogues(const Value& data)
@@ -28,12 +28,12 @@ void DialoguesModel::loadDialogues(const Value& data)
     if (data.has("DIALOGUE_IDLE_RANGE"))
         _idleSecondsRange = fromValue<std::vector<double>>(data["DIALOGUE_IDLE_RANGE"]);
     if (data.has("DIALOGUE_DISPLAY_BASE_TIME"))
-        _baseSeconds = data["DIALOGUE_DISPLAY_BASE_TIME"].number();
+        _baseDisplaySeconds = data["DIALOGUE_DISPLAY_BASE_TIME"].number();
     if (data.has("DIALOGUE_DISPLAY_TIME_PER_CHARACTER"))
         _secondsPerCharacter = data["DIALOGUE_DISPLAY_TIME_PER_CHARACTER"].number();
 }
 
-void DialoguesModel::onCharge(const DialogueEvent& event)
+void DialoguesModel::onChargeDialogue(const DialogueEvent& event)
 {
     const int gate = GameModel::current().lastResult.gateUnlockedNo;
     if (!event.dialogue.empty())
@@ -46,12 +46,12 @@ void DialoguesModel::onCharge(const DialogueEvent& event)
     else if (event.isPoi)
         chargeDialogue(event.isCompleted ? "DIALOGUE_PASSING_POI_LEVEL" : "DIALOGUE_FAILING_POI_LEVEL");
     else if (event.isCompleted)
-        chargeForVictory(event.levelNo);
+        chargeVictoryDialogue(event.levelNo);
     else
         chargeDialogue("DIALOGUE_FAILING_LEVEL");
 }
 
-void DialoguesModel::chargeForVictory(int levelNo)
+void DialoguesModel::chargeVictoryDialogue(int levelNo)
 {
     const GameModel& game = GameModel::current();
     if (game.lastResult.wasZonePassed || game.lastResult.allItemsCollected)
@@ -92,7 +92,7 @@ double DialoguesModel::calcDialogueTime(const std::string& text) const
 {
     std::u32string characters;
     decodeUtf8(text, characters);
-    return _baseSeconds + _secondsPerCharacter * static_cast<double>(characters.size());
+    return _baseDisplaySeconds + _secondsPerCharacter * static_cast<double>(characters.size());
 }
 
 double DialoguesModel::dialogueTimeout() const

@@ -36,8 +36,8 @@ private:
     std::map<std::string, std::vector<DialogueVO>, std::less<>> _dialoguesByType;
     DialogueVO* _chargedDialogue = nullptr;
     std::vector<double> _idleSecondsRange{10, 60};
-    double _baseSeconds = 7, _secondsPerCharacter = 0.25;
+    double _baseDisplaySeconds = 7, _secondsPerCharacter = 0.25;
 
-    void onCharge(const DialogueEvent& event);
-    void chargeForVictory(int levelNo);
+    void onChargeDialogue(const DialogueEvent& event);
+    void chargeVictoryDialogue(int levelNo);
 };

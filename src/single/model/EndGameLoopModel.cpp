@@ -47,7 +47,7 @@ constexpr int STARS_PER_VICTORY = 3; // every victory in an endless level has th
 
 /// The first row whose range contains the level.
 template <class Row>
-const Row* rowFor(const std::vector<Row>& rows, int level)
+const Row* findRowForLevel(const std::vector<Row>& rows, int level)
 {
     const auto found = std::ranges::find_if(
         rows, [level](const Row& row) { return MathUtil::inFullRangeArray(level, row.levelsRange); });
@@ -74,7 +74,7 @@ std::string describeWeights(const char* name, const std::vector<double>& chances
 EndGameLoopModel::EndGameLoopModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, GameEvent::END_GAME_LOOP, &EndGameLoopModel::finishLevel);
-    listen(dispatcher, ClockEvent::SECOND, &EndGameLoopModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &EndGameLoopModel::tick);
 }
 
 void EndGameLoopModel::loadGameData(const Value& data)
@@ -82,7 +82,7 @@ void EndGameLoopModel::loadGameData(const Value& data)
     if (data.has("END_GAME"))
         _settings = fromValue<Settings>(data["END_GAME"]);
     if (data.has("LEVEL_POOL"))
-        _pools = LevelPools(data["LEVEL_POOL"]);
+        _levelPools = LevelPools(data["LEVEL_POOL"]);
 }
 
 // ---- player record
@@ -116,9 +116,10 @@ void EndGameLoopModel::loadData(const Value& record)
 
 void EndGameLoopModel::readRecord(const Value& record)
 {
-    constexpr int64_t MAX_LEVELS = 1000; // limits the work of `generateLevel`, which draws all levels of the set
+    constexpr int64_t MAX_LEVELS_PER_SET =
+        1000; // limits the work of `generateLevel`, which draws all levels of the set
     constexpr int64_t MAX_SETS = 1'000'000;
-    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].integer(), 1, MAX_LEVELS + 1));
+    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].integer(), 1, MAX_LEVELS_PER_SET + 1));
     _completedSetCount = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_SETS));
     _seed = static_cast<int32_t>(record["seed"].integer());
     _isActive = static_cast<bool>(record["active"]);
@@ -196,7 +197,7 @@ int EndGameLoopModel::generateLevel()
         const auto place = static_cast<size_t>(level - 1);
         const bool isPreset = place < _setRules.exactPreset.size() && _setRules.exactPreset[place] != 0;
         levelNo = isPreset ? _setRules.exactPreset[place] : takeUnusedLevel(level, left, generator);
-        const EglInfoVO::Task* task = rowFor(_setRules.taskProbability, level);
+        const EglInfoVO::Task* task = findRowForLevel(_setRules.taskProbability, level);
         _taskChances = task ? task->taskChance : std::vector<double>();
         _task = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
     }
@@ -207,9 +208,9 @@ int EndGameLoopModel::generateLevel()
 int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& generator)
 {
     const std::vector<EglInfoVO::Difficulty>& rows = _setRules.difficultyProbability;
-    if (const EglInfoVO::Difficulty* row = rowFor(rows, level); row || !rows.empty())
+    if (const EglInfoVO::Difficulty* row = findRowForLevel(rows, level); row || !rows.empty())
         _difficultyChances = (row ? *row : rows.back()).difficultyChance;
-    const std::vector<int>& pool = _pools.pool(chooseByWeight(_difficultyChances, generator));
+    const std::vector<int>& pool = _levelPools.pool(chooseByWeight(_difficultyChances, generator));
     std::vector<int>& rest = left[&pool];
     if (rest.empty())
         rest = pool;
@@ -220,7 +221,7 @@ int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& gener
 
 bool EndGameLoopModel::isAvailable() const
 {
-    return !_settings.info.empty() && !_pools.isEmpty() && (_isActive || UserModel::current().isMaxLevelLatest());
+    return !_settings.info.empty() && !_levelPools.isEmpty() && (_isActive || UserModel::current().isMaxLevelLatest());
 }
 
 int EndGameLoopModel::winCoinReward() const
@@ -265,7 +266,7 @@ void EndGameLoopModel::openStartPanel()
                         isOpen(OpenPanelEvent::POI_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
     if (lives.fullLives() > 0 ? !isBusy : ToolTipManager::canDo())
-        lives.openLevel(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0, [this] { return isAvailable(); });
+        lives.openLevelPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0, [this] { return isAvailable(); });
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
@@ -325,7 +326,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     });
 }
 
-Value EndGameLoopModel::levelReference()
+Value EndGameLoopModel::currentLevelReference()
 {
     return isSetStarted() ? Value::record({{"seed", current()._seed}, {"level", current()._currentLevel}}) : Value();
 }
@@ -384,7 +385,7 @@ void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
         store();
     }
     StatsController::current().levelFailedStat(
-        {.levelNo = boardLevelNo, .ending = ending, .isClose = isClose, .tilesLeft = game.tilesLeft()});
+        {.levelNo = boardLevelNo, .ending = ending, .wasNearlyWon = isClose, .tilesLeft = game.tilesLeft()});
 }
 
 void EndGameLoopModel::reportReward(int giftNo, int boardLevelNo) const
@@ -404,7 +405,7 @@ void EndGameLoopModel::reportReward(int giftNo, int boardLevelNo) const
 /// level.
 void EndGameLoopModel::finishLevel()
 {
-    Awards::landAll();
+    Awards::landAllCoinsAndLives();
     if (const RewardVO gift = RewardVO::read(_levelRewards); gift.lives + gift.unlimitedLives > 0)
         LivesModel::current().getLives();
     if (_currentLevel > totalLevels())

@@ -38,9 +38,9 @@ public:
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
     /// Identifies the level that is being played, for `recoverVictory`. Returns none if it is not an endless level.
-    static Value levelReference();
+    static Value currentLevelReference();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
-    /// result of `levelReference`.
+    /// result of `currentLevelReference`.
     void recoverVictory(const Value& place, int score);
     /// The player's earlier attempts at the current level.
     AttemptVO attempt() const;
@@ -117,7 +117,7 @@ private:
 
     EventSender& _dispatcher;
     Settings _settings;
-    LevelPools _pools;
+    LevelPools _levelPools;
     EglInfoVO _setRules; // the rules of the current set
 
     int _currentLevel = 1;

@@ -22,7 +22,7 @@ enum ListIndex : size_t { ENERGY, SLOTS, CHANGE_TIME, UNLIMITED };
 EnergyModel::EnergyModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &EnergyModel::onHelper);
-    listen(dispatcher, ClockEvent::SECOND, &EnergyModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &EnergyModel::tick);
 }
 
 void EnergyModel::loadEnergy(int eventId, const Value& lives)
@@ -30,7 +30,7 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
     _energy = {};
     _eventId = eventId;
     const auto all = lives.items();
-    _eventLives = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
+    _energyRecord = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
         return;
     _energy.set({.lives = LifeCounter::clampAmount(lives[ENERGY].number()),
@@ -45,11 +45,11 @@ void EnergyModel::store() const
 {
     if (useRegularLives())
         return;
-    const LifeCounter count = _energy.now();
-    _eventLives.set(ENERGY, count.lives);
-    _eventLives.set(SLOTS, count.slots);
-    _eventLives.set(CHANGE_TIME, count.time);
-    _eventLives.set(UNLIMITED, count.unlimitedSeconds);
+    const LifeCounter count = _energy.currentCount();
+    _energyRecord.set(ENERGY, count.lives);
+    _energyRecord.set(SLOTS, count.slots);
+    _energyRecord.set(CHANGE_TIME, count.time);
+    _energyRecord.set(UNLIMITED, count.unlimitedSeconds);
     LiveOpsModel::current().updateSO();
 }
 
@@ -74,7 +74,7 @@ void EnergyModel::changeEnergy(double energy, int unlimitedSeconds)
 
 void EnergyModel::removeEnergy()
 {
-    _isAttemptPaid = !hasUnlimitedEnergy() && _energy.now().lives >= 1;
+    _isAttemptPaid = !hasUnlimitedEnergy() && _energy.currentCount().lives >= 1;
     if (_isAttemptPaid)
         changeEnergy(-1);
     else
@@ -88,7 +88,7 @@ void EnergyModel::addEnergy()
 
 void EnergyModel::refillEnergy()
 {
-    const LifeCounter count = _energy.now();
+    const LifeCounter count = _energy.currentCount();
     if (!count.isNextLifeGrowing())
         return;
     CallsMap::current().liveOpsAddLife(_eventId, count.slots);
@@ -99,7 +99,7 @@ void EnergyModel::awardOfflineEnergy(int energy, int unlimitedSeconds)
 {
     if (unlimitedSeconds > 0)
         refillEnergy();
-    const LifeCounter count = _energy.now();
+    const LifeCounter count = _energy.currentCount();
     changeEnergy(std::clamp<double>(count.slots - count.lives, 0, energy), unlimitedSeconds);
 }
 
@@ -111,7 +111,7 @@ void EnergyModel::onHelper(const HelperEvent& event)
 
 // ---- start of a level
 
-void EnergyModel::openLevel(int levelNo)
+void EnergyModel::openLevelPanel(int levelNo)
 {
     const auto open = [this, levelNo] {
         _dispatcher.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {levelNo}});

@@ -20,15 +20,18 @@ public:
     void loadEnergy(int eventId, const Value& lives);
 
     /// The current event costs lives instead of energy.
-    static bool useRegularLives() { return !exists() || current()._eventLives.isNone(); }
+    static bool useRegularLives() { return !exists() || current()._energyRecord.isNone(); }
     /// How many attempts the player can begin.
-    int fullEnergy() const { return _energy.now().usableLives(); }
-    int energySlots() const { return _energy.now().slots; }
-    int timeToNextEnergy() const { return _energy.secondsToNext(); }
-    bool hasUnlimitedEnergy() const { return _energy.now().isUnlimited(); }
-    bool hasMaximumEnergy() const { return _energy.now().isFull(); }
+    int fullEnergy() const { return _energy.currentCount().usableLives(); }
+    int energySlots() const { return _energy.currentCount().slots; }
+    int timeToNextEnergy() const { return _energy.secondsToNextLife(); }
+    bool hasUnlimitedEnergy() const { return _energy.currentCount().isUnlimited(); }
+    bool hasMaximumEnergy() const { return _energy.currentCount().isFull(); }
     bool hasMaximumSlots() const { return _energy.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeLeft(_energy.now().unlimitedSeconds); }
+    std::string timeLeftForUnlimitedEnergy() const
+    {
+        return LivesModel::formatTimeLeft(_energy.currentCount().unlimitedSeconds);
+    }
 
     void removeEnergy();
     /// The player loses energy by leaving the current attempt.
@@ -42,12 +45,12 @@ public:
 
     /// Opens the start panel of an event's level. A player without energy is told so, and gets the panel as soon as
     /// there is some.
-    void openLevel(int levelNo);
+    void openLevelPanel(int levelNo);
 
 private:
     EventSender& _dispatcher;
     int _eventId = 0;
-    Value _eventLives; // the list in the event's record; none if the event costs lives
+    Value _energyRecord; // the list in the event's record; none if the event costs lives
     CurrentLives _energy;
     bool _isAttemptPaid = false; // the current attempt has cost energy
 

@@ -25,7 +25,7 @@ static const DataReaders::PlayerReader player{
 
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ClockEvent::SECOND, &FriendsModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &FriendsModel::tick);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &FriendsModel::onNetworkChanged);
 }
 

@@ -104,7 +104,7 @@ void GameModel::startGame(int levelNo)
     _hasUnlimitedLamp = SubscriptionModel::hasUnlimitedLamp();
     ++gameSessionsCounter;
     poiStage = 0;
-    playing = _hasEnded = _isVictorySaved = false;
+    playing = _hasAttemptEnded = _isVictorySaved = false;
     startClock(INFINITY_TIME);
     setGameStarted(true);
     levelUsedTiles = 0;
@@ -157,7 +157,7 @@ void GameModel::performGameEnding()
 /// If the player leaves the level when the victory is certain, the level is won nevertheless.
 void GameModel::endGame(const std::string& wanted)
 {
-    if (!gameStarted() || std::exchange(_hasEnded, true))
+    if (!gameStarted() || std::exchange(_hasAttemptEnded, true))
         return;
     const bool isLeftAsWinner = wanted == END_EXIT && isWon();
     const std::string ending = isLeftAsWinner ? END_SUCCESS : wanted;
@@ -212,16 +212,16 @@ GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& 
         end.taskResults.push_back({type, task->achieved >= task->amount, task->amount});
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : _levelNo;
     const int tilesLeftOver = tilesLeft();
-    const bool isClose = countCloseLoss(ending);
+    const bool isClose = countIfCloseLoss(ending);
     if (isWon)
         giveVictoryCoins(boardLevelNo);
     else {
-        ++_lostAttempts;
+        ++_lostAttemptCount;
         score = 0;
     }
     end.score = score;
     end.isHighScore = score > end.bestScore;
-    end.fails = _lostAttempts;
+    end.fails = _lostAttemptCount;
     end.totalAwardCoinsNo = lastResult.totalAwardCoinsNo;
     const int starCoins = isNewcomer() ? 0 : end.prize; // these coins fly together with the coins for the victory
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
@@ -230,7 +230,7 @@ GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& 
         LivesModel::current().addLife();
         if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
-        end.showChestPanel = prepareChests(level);
+        end.showChestPanel = prepareChestsPanel(level);
         end.showFlyingItemsPanel = isPOI() || end.showChestPanel || starCoins > 0 ||
                                    (user.maxCompletedLevel() != 1 && !lastResult.chestItem.name.empty());
     }
@@ -287,8 +287,8 @@ void GameModel::saveVictory()
                                                           {"score", score + leftovers},
                                                           {"timeLeft", timeLeft()},
                                                           {"timeToFinish", _matchTimes.timeToFinish(tilesLeft())},
-                                                          {"endGame", EndGameLoopModel::levelReference()},
-                                                          {"liveOp", LiveOpsModel::levelReference()}}));
+                                                          {"endGame", EndGameLoopModel::currentLevelReference()},
+                                                          {"liveOp", LiveOpsModel::currentLevelReference()}}));
     storage.flushData();
 }
 
@@ -337,12 +337,12 @@ int GameModel::starsOf(int levelNo) const
 }
 
 /// Counts a loss with only a few tiles left. Returns false if the attempt did not end like that.
-bool GameModel::countCloseLoss(const std::string& ending)
+bool GameModel::countIfCloseLoss(const std::string& ending)
 {
     if (ending == END_EXIT || ending == END_SUCCESS || tilesLeft() > RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)
         return false;
     UserVO& user = *UserModel::current().user();
-    ++user.levels[_levelNo].closeLosses;
+    ++user.levels[_levelNo].closeFails;
     ++user.attempt(_levelNo, currentChestsNo()).closeFails;
     return true;
 }
@@ -371,7 +371,7 @@ void GameModel::giveVictoryCoins(int boardLevelNo)
 
 /// Chooses the item for the victory, and returns true if the panel with the chests is shown. Some levels give their
 /// first item without that panel.
-bool GameModel::prepareChests(const LevelVO& level)
+bool GameModel::prepareChestsPanel(const LevelVO& level)
 {
     if (isPOI())
         return static_cast<bool>(Context::config()["SHOW_TREASURE_POI_PANEL"]);
@@ -389,7 +389,7 @@ void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool is
     sendClickStat(boardLevelNo);
     if (!end.completed)
         return reports.levelFailedStat(
-            {.levelNo = boardLevelNo, .ending = end.ending, .isClose = isClose, .tilesLeft = tilesLeftOver});
+            {.levelNo = boardLevelNo, .ending = end.ending, .wasNearlyWon = isClose, .tilesLeft = tilesLeftOver});
     reports.levelCompleteStat({.levelNo = boardLevelNo,
                                .score = end.score,
                                .stars = end.stars,
@@ -404,11 +404,11 @@ void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool is
 
 void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish) const
 {
-    constexpr int MAX_SECONDS = 1200, LAST_STAGE = 2;
+    constexpr int MAX_SAVED_POI_SECONDS = 1200, LAST_STAGE = 2;
     CustomDataModel& times = CustomDataModel::current();
     PoiTimeVO record = times.getPoiTime(poi);
     if (ending == END_SUCCESS)
-        record.time = std::min(timeToFinish, MAX_SECONDS);
+        record.time = std::min(timeToFinish, MAX_SAVED_POI_SECONDS);
     if (ending == END_TIMEOUT && poiStage >= LAST_STAGE)
         ++record.entries;
     times.updatePoiTime(record);
@@ -496,7 +496,7 @@ std::string GameModel::currentTasksForStatCompleted() const
     struct Label {
         const char *type, *first, *again;
     };
-    static constexpr Label LABELS[] = {
+    static constexpr Label TASK_LABELS[] = {
         {TaskVO::COLLECT_GOLDEN_TASK, "Easy - Green Gems", " - Green Gems"},
         {TaskVO::COLLECT_GEMS_TASK, "Medium - Marbled Tiles", " - Marbled Tiles"},
         {TaskVO::COLLECT_TILES_TASK, "Hard - All Tiles", " - All Tiles"},
@@ -504,7 +504,7 @@ std::string GameModel::currentTasksForStatCompleted() const
     const char* prefix = EndGameLoopModel::isSetStarted()         ? "End Game"
                          : itemsCollectedNo() == CHESTS_PER_LEVEL ? "Completed"
                                                                   : nullptr;
-    for (const auto& [type, first, again] : LABELS)
+    for (const auto& [type, first, again] : TASK_LABELS)
         if (tasks.contains(type))
             return prefix ? std::string(prefix) + again : first;
     return POI_MODE;

@@ -169,9 +169,9 @@ private:
     int _levelNo = 0;
     int _taskNo = 0; // number of the current task, from 0; the same as the number of opened chests unless all are open
     bool _hasUnlimitedLamp = false;
-    bool _hasEnded = false;
+    bool _hasAttemptEnded = false;
     bool _isVictorySaved = false;
-    int _lostAttempts = 0; // lost attempts since the game was started
+    int _lostAttemptCount = 0; // lost attempts since the game was started
     int _levelTotalTiles = 0;
     GamePause _pause;
     AttemptClock _clock;
@@ -188,10 +188,10 @@ private:
     /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
     GameEndVO recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
-    bool countCloseLoss(const std::string& ending);
+    bool countIfCloseLoss(const std::string& ending);
     static bool isNewcomer();
     void giveVictoryCoins(int boardLevelNo);
-    bool prepareChests(const LevelVO& level);
+    bool prepareChestsPanel(const LevelVO& level);
     void reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
     void savePoiTime(const std::string& ending, int poi, int timeToFinish) const;
     void sendScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);

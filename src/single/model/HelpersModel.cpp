@@ -53,7 +53,7 @@ int positionInBar(const HelperVO& helper)
 }
 
 /// Returns false for boosters that give lives or energy.
-bool isForLevel(const std::string& helper)
+bool isUsedOnBoard(const std::string& helper)
 {
     return helper != HelpersModel::LIFE_GIFT && helper != HelpersModel::REFILL_LIVES &&
            helper != HelpersModel::REFILL_ENERGY && helper != HelpersModel::INFINITY_TIME;
@@ -64,9 +64,9 @@ bool isForLevel(const std::string& helper)
 HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
-    listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperBegins);
+    listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperStarted);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onHelperRefused);
-    listen(dispatcher, ClockEvent::SECOND, &HelpersModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &HelpersModel::tick);
 }
 
 /// Keeps the current prices, because the game data can be loaded again during a level: there, prices may have risen,
@@ -193,7 +193,7 @@ bool HelpersModel::isUseful(const std::string& name)
     if (name == REFILL_ENERGY)
         return !LiveOpsModel::current().checkTimeOut(false);
     const GameModel& game = GameModel::current();
-    return !isForLevel(name) || !game.gameStarted() || (game.playing && HelperAvailability::isUseful(name));
+    return !isUsedOnBoard(name) || !game.gameStarted() || (game.playing && HelperAvailability::isUseful(name));
 }
 
 bool HelpersModel::isRefillUseless(const std::string& name)
@@ -250,19 +250,19 @@ void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, con
 {
     StatsController& reports = StatsController::current();
     std::string id = helper.name + (how.isFree ? "0" : "") + std::to_string(paid > 0 ? helper.uses + 1 : 0);
-    if (helper.name == SHUFFLE && how.isStuck)
+    if (helper.name == SHUFFLE && how.isBoardStuck)
         id = "Free_Stuck_Reshuffle";
     else if (helper.name == SHUFFLE && how.fromBar)
         id = "inlevel_shuffle" + std::to_string(helper.usesFromBar + 1);
     if (helper.name == REFILL_ENERGY && LiveOpsModel::current().currentOpVO())
         id = LiveOpsModel::current().currentOpVO()->category + "_" + REFILL_ENERGY;
     if (!TutorialsModel::isTutorialDisplayed()) {
-        reports.setStatsData("levelNo", BoardUtils::exists() && isForLevel(helper.name)
+        reports.setStatsData("levelNo", BoardUtils::exists() && isUsedOnBoard(helper.name)
                                             ? BoardUtils::current().levelVO().number
                                             : UserModel::current().maxCompletedLevel());
         reports.setStatsData("buyAfterCoinsPurchase", paid > 0);
         reports.helperStat(
-            {.helper = id, .cost = paid, .amount = quantity, .isOutOfMoves = how.fromOOM, .includesDeal = true});
+            {.helper = id, .cost = paid, .amount = quantity, .isOutOfMoves = how.fromOOM, .includesDealInfo = true});
     }
     reports.setStatsData("buyAfterCoinsPurchase", false);
 }
@@ -298,7 +298,7 @@ bool HelpersModel::removeUnusedHelper(const std::string& name)
     return true;
 }
 
-void HelpersModel::onHelperBegins(const HelperEvent& event)
+void HelpersModel::onHelperStarted(const HelperEvent& event)
 {
     removeUnusedHelper(event.helper);
 }
@@ -325,7 +325,7 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
     PendingAction::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
         if (!getHelper(name) || !isUseful(name) || isRefillUseless(name))
             return;
-        if (isForLevel(name)) {
+        if (isUsedOnBoard(name)) {
             _pendingHelper = name;
             later(0.5, &HelpersModel::usePendingHelper);
         } else {
@@ -417,9 +417,9 @@ bool HelpersModel::isUnlocked(const std::string& name) const
 /// live events use all levels. So the lower one counts.
 bool HelpersModel::bombIsUnlocked() const
 {
-    constexpr int LATE_LEVEL = 21, LATE_POI = LevelsModel::SECOND_HOUSE;
+    constexpr int BOMB_UNLOCK_LEVEL = 21, BOMB_UNLOCK_POI = LevelsModel::SECOND_POI;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
-    return getHelper(BOMB) && (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) ||
+    return getHelper(BOMB) && (level >= BOMB_UNLOCK_LEVEL || UserModel::current().isLevelFinished(BOMB_UNLOCK_POI) ||
                                TutorialsModel::hasGivenHelper(BOMB));
 }
 
@@ -443,7 +443,7 @@ void HelpersModel::registerMessages(const Value& requests)
                                  .senderId = request["from"]["id"].text()});
     }
     for (size_t place = 0; place < before.size(); ++place)
-        if (before[place].accepted && (before[place].isSendingBack || canReturnGift(before[place])))
+        if (before[place].accepted && (before[place].isSendingGiftBack || canSenderGetGift(before[place])))
             _messages.insert(std::next(_messages.begin(), std::min(place, _messages.size())), before[place]);
     _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
 }
@@ -479,7 +479,7 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
     if (message == _messages.end() || std::exchange(message->accepted, true))
         return;
     if (gift == LIFE_GIFT)
-        LivesModel::current().addFriendLife();
+        LivesModel::current().addLifeFromFriend();
     if (HelperVO* helper = find(gift)) {
         helper->giftCooldown = Countdown(helper->params["coolDown"].integer());
         awardHelper(gift, 1);
@@ -491,11 +491,11 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
 bool HelpersModel::canSendGiftBack(const std::string& requestId) const
 {
     const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
-    return message != _messages.end() && !message->isSendingBack && canReturnGift(*message);
+    return message != _messages.end() && !message->isSendingGiftBack && canSenderGetGift(*message);
 }
 
 /// A friend who has just got a life can't get another one yet.
-bool HelpersModel::canReturnGift(const MessageVO& message)
+bool HelpersModel::canSenderGetGift(const MessageVO& message)
 {
     return message.gift != LIFE_GIFT || FriendsModel::current().canSendLife(message.senderId);
 }
@@ -505,12 +505,12 @@ void HelpersModel::sendGiftBack(const std::string& requestId)
     if (!canSendGiftBack(requestId))
         return;
     const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
-    message->isSendingBack = true;
+    message->isSendingGiftBack = true;
     const auto onEnd = [this, requestId](bool hasGone) {
         const auto answered = std::ranges::find(_messages, requestId, &MessageVO::requestId);
         if (answered == _messages.end())
             return;
-        answered->isSendingBack = false;
+        answered->isSendingGiftBack = false;
         if (!hasGone)
             return;
         _messages.erase(answered);

@@ -51,8 +51,8 @@ public:
         bool localOnly = false; // don't tell the server, which learns of it in another way
         bool fromOOM = false;   // used because no match was left ("out of moves")
         bool isFree = false;
-        bool fromBar = false; // used in the booster bar
-        bool isStuck = false; // all tiles lay in one pile, so nothing could be matched
+        bool fromBar = false;      // used in the booster bar
+        bool isBoardStuck = false; // all tiles lay in one pile, so nothing could be matched
     };
     /// Uses a booster that the player has, or buys one. If coins are missing, the player can get some in the store, and
     /// the booster is bought as soon as there are enough.
@@ -121,7 +121,7 @@ private:
     template <class Test>
     std::vector<const HelperVO*> select(Test test) const;
     static bool isUseful(const std::string& name);
-    static bool canReturnGift(const MessageVO& message);
+    static bool canSenderGetGift(const MessageVO& message);
     void subtractHelper(HelperVO& helper, const UseOptions& how);
     bool buyHelper(HelperVO& helper, const UseOptions& how);
     void chargeHelper(const HelperVO& helper);
@@ -131,7 +131,7 @@ private:
     void usePendingHelper();
     static void addUnusedHelper(const std::string& name);
     static bool removeUnusedHelper(const std::string& name);
-    void onHelperBegins(const HelperEvent& event);
+    void onHelperStarted(const HelperEvent& event);
     void onHelperRefused(const HelperEvent& event);
     void tick();
     void store() const;

@@ -10,7 +10,7 @@ static const DataReaders::TablesReader tables{
 
 void HitAreasModel::loadHitAreas(const Value& rows)
 {
-    if (rows.isList() && std::exchange(_rows, rows) == rows) // each sign-in reads the game data again
+    if (rows.isList() && std::exchange(_loadedRows, rows) == rows) // each sign-in reads the game data again
         return;
     _areas.clear();
     for (const Value& row : rows.items())

@@ -22,5 +22,5 @@ private:
         std::shared_ptr<const HitArea::Shape> shape; // loaded when first used, then kept
     };
     std::map<std::string, Area> _areas;
-    Value _rows; // the game data from which `_areas` was read
+    Value _loadedRows; // the game data from which `_areas` was read
 };

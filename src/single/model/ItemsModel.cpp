@@ -29,7 +29,8 @@ ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
 void ItemsModel::loadItems(const Value& rows)
 {
-    constexpr int NUMBERED_ITEMS = 3 * WorldPlan::zoneOf(WorldPlan::ALL.back().lastLevel); // three for each zone
+    constexpr int NUMBERED_ITEM_COUNT =
+        3 * WorldPlan::zoneOf(WorldPlan::ALL_WORLDS.back().lastLevel); // three for each zone
     _items.clear();
     _indexByName.clear();
     const auto add = [this](ItemVO item) {
@@ -38,7 +39,7 @@ void ItemsModel::loadItems(const Value& rows)
     };
     for (const Value& row : rows.items())
         add({.name = row[0].text(), .cost = static_cast<int>(row[1].integer()), .currency = row[2].text()});
-    for (int i = 1; i <= NUMBERED_ITEMS; ++i)
+    for (int i = 1; i <= NUMBERED_ITEM_COUNT; ++i)
         if (const std::string name = "item" + std::to_string(i); !getItem(name))
             add({.name = name, .currency = "coins"});
 }
@@ -96,7 +97,7 @@ void ItemsModel::addItem(const std::string& name, int amount, const std::string&
     if (!item)
         return;
     CallsMap::current().addItem(name, amount, item->info);
-    _lastCollected.push_back(name);
+    _lastCollectedItems.push_back(name);
 }
 
 void ItemsModel::removeItem(const std::string& name)
@@ -207,7 +208,7 @@ bool ItemsModel::hasGotByString(const std::string& name, const std::string& entr
 
 namespace {
 
-std::vector<std::string> itemsOf(const LevelVO* level)
+std::vector<std::string> itemNamesOf(const LevelVO* level)
 {
     return level ? level->itemNames() : std::vector<std::string>();
 }
@@ -216,7 +217,7 @@ std::vector<std::string> itemsOf(const LevelVO* level)
 
 std::vector<std::string> ItemsModel::collectedItemForLevel(int levelNo) const
 {
-    std::vector<std::string> names = itemsOf(LevelsModel::current().getLevel(levelNo));
+    std::vector<std::string> names = itemNamesOf(LevelsModel::current().getLevel(levelNo));
     std::erase_if(names, [&](const std::string& name) { return !hasGotForLevel(name, levelNo); });
     return names;
 }
@@ -257,7 +258,7 @@ std::vector<std::string> ItemsModel::needItemsForZoneByLevel(int levelNo) const
 bool ItemsModel::hasLevelNeededItem(int levelNo) const
 {
     const std::vector<std::string> needed = needItemsForZoneByLevel(levelNo);
-    return std::ranges::any_of(itemsOf(LevelsModel::current().getLevel(levelNo)), [&](const std::string& name) {
+    return std::ranges::any_of(itemNamesOf(LevelsModel::current().getLevel(levelNo)), [&](const std::string& name) {
         return std::ranges::find(needed, name) != needed.end() && !hasGotForLevel(name, levelNo);
     });
 }

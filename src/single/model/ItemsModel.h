@@ -68,14 +68,14 @@ public:
     bool hasLevelNeededItem(int levelNo) const;
 
     /// The items that were added since the map last showed new items.
-    const std::vector<std::string>& lastCollectedItems() const { return _lastCollected; }
-    void cleanLastCollectedItems() { _lastCollected.clear(); }
+    const std::vector<std::string>& lastCollectedItems() const { return _lastCollectedItems; }
+    void cleanLastCollectedItems() { _lastCollectedItems.clear(); }
 
 private:
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
     std::unordered_map<std::string, size_t> _indexByName; // for quick access to `_items`
-    std::vector<std::string> _lastCollected;
+    std::vector<std::string> _lastCollectedItems;
 
     ItemVO* find(const std::string& name);
     void store() const;

@@ -13,7 +13,7 @@ static const DataReaders::TablesReader tables{[](const Value& data) { LevelsMode
 namespace {
 
 /// From this level on, the game data tells to which world a level belongs. For lower levels, `WorldPlan` does.
-constexpr int FIRST_LEVEL_WITH_MAP = 1341;
+constexpr int FIRST_LEVEL_WITH_MAP_DATA = 1341;
 
 int toInt(const Value& cell)
 {
@@ -123,7 +123,7 @@ int LevelsModel::getPoiLevel(int levelNo) const
 
 int LevelsModel::getMap(int levelNo) const
 {
-    if (levelNo < FIRST_LEVEL_WITH_MAP)
+    if (levelNo < FIRST_LEVEL_WITH_MAP_DATA)
         return WorldPlan::worldOf(levelNo);
     const LevelVO* level = getLevel(levelNo);
     return level ? level->map : 0;
@@ -149,9 +149,9 @@ int LevelsModel::getStageCount(int poi) const
 
 std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::string& mode) const
 {
-    const auto levels = _designedLevels.zones.find(zone);
+    const auto levels = _designedLevels.levelsByZone.find(zone);
     std::vector<const LevelVO*> found;
-    if (levels != _designedLevels.zones.end())
+    if (levels != _designedLevels.levelsByZone.end())
         std::ranges::copy_if(levels->second, std::back_inserter(found), [&mode](const LevelVO* level) {
             return mode.empty() || (level->mode == mode && (mode != LevelVO::POI || level->order == 1));
         });
@@ -160,8 +160,8 @@ std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::st
 
 int LevelsModel::getMaxLevelForMap(int map) const
 {
-    const auto highest = _designedLevels.maxLevels.find(map);
-    return highest == _designedLevels.maxLevels.end() ? 0 : highest->second;
+    const auto highest = _designedLevels.lastLevelByMap.find(map);
+    return highest == _designedLevels.lastLevelByMap.end() ? 0 : highest->second;
 }
 
 int LevelsModel::getMaxLevelForZone(int zone, const std::string& mode) const
@@ -175,9 +175,9 @@ int LevelsModel::getLevelThreshold(int star, int levelNo) const
     const LevelVO* level = getLevel(levelNo);
     if (!level || level->stars.empty())
         return 0;
-    constexpr double MOST = 2e9;
+    constexpr double MAX_POINTS = 2e9;
     const double points = level->stars[static_cast<size_t>(star - 1)] * level->score / 100;
-    return points > 0 ? static_cast<int>(std::min(points, MOST)) : 0; // damaged data may contain any number
+    return points > 0 ? static_cast<int>(std::min(points, MAX_POINTS)) : 0; // damaged data may contain any number
 }
 
 double LevelsModel::getLevelStarLimit(int star, int levelNo) const

@@ -18,7 +18,7 @@ public:
     static constexpr int MIN_POI_NO = 30000; // higher numbers belong to houses, lower ones to levels
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
-    static constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
+    static constexpr int FIRST_POI = 30001, SECOND_POI = 30004, THIRD_POI = 30007;
     static constexpr int FIRST_GATE = 1, LAST_LEVEL_BEFORE_GATE = 20;
 
     inline static Static<int> SELECTED_MAP{1}; // the world whose map is shown
@@ -28,7 +28,7 @@ public:
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
     /// Takes levels that another thread has read, so that `loadLevels` finds them ready.
-    void prepareLevels(DesignedLevels&& levels) { _preparedLevels = std::move(levels); }
+    void setPreparedLevels(DesignedLevels&& levels) { _preparedLevels = std::move(levels); }
     void loadLocks(const Value& rows);
     void loadChests(const Value& rows);
     void loadDecor(const Value& rows);

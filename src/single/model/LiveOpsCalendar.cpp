@@ -51,7 +51,7 @@ void closePanelIf(const EventType<Open>& type, Test test)
 LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher), _pictures(dispatcher)
 {
     listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsCalendar::onPicturesLoaded);
-    listen(dispatcher, ClockEvent::SECOND, &LiveOpsCalendar::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &LiveOpsCalendar::tick);
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
 
@@ -61,7 +61,7 @@ void LiveOpsCalendar::loadData(const Value& source)
 {
     if (!source.has("liveOps"))
         return;
-    _ops.clear();
+    _allOps.clear();
     _active.clear();
     _joiningEventIds.clear();
     const Value records = source["liveOps"];
@@ -69,11 +69,12 @@ void LiveOpsCalendar::loadData(const Value& source)
         if (const auto op = make<LiveOpVO>(record); op->levelCount() > 0)
             addEvent(op);
     restoreUnseenPanels();
-    std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return sortOrder(*op); });
-    onLoaded();
+    std::ranges::sort(_allOps, {}, [](const Ref<LiveOpVO>& op) { return sortOrder(*op); });
+    onEventsLoaded();
     updateActiveOps();
     Ops shown;
-    std::ranges::copy_if(_ops, std::back_inserter(shown), [](const Ref<LiveOpVO>& op) { return !op->isEndSeen(); });
+    std::ranges::copy_if(_allOps, std::back_inserter(shown),
+                         [](const Ref<LiveOpVO>& op) { return !op->isEndPanelSeen(); });
     _pictures.load(shown);
     if (_hasReachedMap)
         checkEventProgress();
@@ -88,7 +89,7 @@ void LiveOpsCalendar::restoreUnseenPanels()
     const Value stored = StorageManager::current().getUserData()["liveOps"];
     for (const Value& known : stored.items())
         if (LiveOpVO* op = getOpByEventId(static_cast<int>(known["event_id"].integer()))) {
-            op->showIntro = known["showIntro"] && !op->isEndSeen();
+            op->showIntro = known["showIntro"] && !op->isEndPanelSeen();
             op->showEnd = op->ack && known["showEnd"];
         }
 }
@@ -97,16 +98,16 @@ void LiveOpsCalendar::restoreUnseenPanels()
 void LiveOpsCalendar::addEvent(const Ref<LiveOpVO>& op)
 {
     const bool isStarted = op->isActiveStarted(), isAvailable = op->isActiveAvailable();
-    for (size_t i = _ops.size(); i-- > 0;) {
-        const LiveOpVO& other = *_ops[i];
+    for (size_t i = _allOps.size(); i-- > 0;) {
+        const LiveOpVO& other = *_allOps[i];
         if (other.category != op->category)
             continue;
         if (other.isActiveStarted() && (isStarted || isAvailable))
             return;
         if (other.isActiveAvailable() && isStarted)
-            _ops.erase(_ops.begin() + static_cast<std::ptrdiff_t>(i));
+            _allOps.erase(_allOps.begin() + static_cast<std::ptrdiff_t>(i));
     }
-    _ops.push_back(op);
+    _allOps.push_back(op);
 }
 
 void LiveOpsCalendar::updateActiveOps()
@@ -118,7 +119,7 @@ void LiveOpsCalendar::updateActiveOps()
 void LiveOpsCalendar::updateSO() const
 {
     const Value records = Value::list();
-    for (const Ref<LiveOpVO>& op : _ops)
+    for (const Ref<LiveOpVO>& op : _allOps)
         records.add(op->toObject());
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set("liveOps", records);
@@ -128,14 +129,14 @@ void LiveOpsCalendar::updateSO() const
 LiveOpsCalendar::Ops LiveOpsCalendar::getOpsByType(std::string_view type) const
 {
     Ops found;
-    std::ranges::copy_if(_ops, std::back_inserter(found), [&](const auto& op) { return isOfType(*op, type); });
+    std::ranges::copy_if(_allOps, std::back_inserter(found), [&](const auto& op) { return isOfType(*op, type); });
     return found;
 }
 
 LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) const
 {
     Ops found;
-    for (const Ref<LiveOpVO>& op : _ops)
+    for (const Ref<LiveOpVO>& op : _allOps)
         // the merchant's event (`isCounter`) has no map of its own
         if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
             (Context::isOnline() || op->isCounter() || LiveOpsPictures::isMapOnDevice(*op)))
@@ -146,7 +147,7 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) 
 LiveOpsCalendar::Ops LiveOpsCalendar::getInactiveOpsByType(std::string_view type) const
 {
     Ops found;
-    for (const Ref<LiveOpVO>& op : _ops)
+    for (const Ref<LiveOpVO>& op : _allOps)
         if (isOfType(*op, type) && (op->isInactiveStarted() || op->showEnd || op->showIntro))
             found.push_back(op);
     return found;
@@ -154,8 +155,8 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getInactiveOpsByType(std::string_view type
 
 LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
 {
-    const auto found = std::ranges::find(_ops, eventId, [](const Ref<LiveOpVO>& op) { return op->event_id; });
-    return found == _ops.end() ? nullptr : found->get();
+    const auto found = std::ranges::find(_allOps, eventId, [](const Ref<LiveOpVO>& op) { return op->event_id; });
+    return found == _allOps.end() ? nullptr : found->get();
 }
 
 // ---- time
@@ -184,7 +185,7 @@ void LiveOpsCalendar::tick()
         std::erase(_active, op);
         if (isEndPanelDue(*op)) // otherwise `checkEventProgress` reports the end
             sendStat(op->event_id, "end", false);
-        if (canShowEnd(op->event_id))
+        if (canShowEndPanel(op->event_id))
             showTimeOutPanel(op->event_id);
     }
     dispatcher.send(LiveOpsEvent::UPDATE_TIME);
@@ -192,7 +193,7 @@ void LiveOpsCalendar::tick()
 
 /// Whether the player can be told now that an event has ended: not during a level. On the map of a live event, only the
 /// end of that event is told.
-bool LiveOpsCalendar::canShowEnd(int eventId) const
+bool LiveOpsCalendar::canShowEndPanel(int eventId) const
 {
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::LIVE_OP_MAP_SCREEN)
@@ -220,14 +221,14 @@ void LiveOpsCalendar::showTimeOutPanel(int eventId)
     AutoPopController::current().showPanelWhenIdle(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
-            return op && !op->isEndSeen();
+            return op && !op->isEndPanelSeen();
         },
         [this, eventId] { failPanelOpener (*getOpByEventId(eventId))(); });
 }
 
 void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
 {
-    if (!op.isEndSeen())
+    if (!op.isEndPanelSeen())
         failPanelOpener(op)();
 }
 
@@ -237,7 +238,7 @@ void LiveOpsCalendar::checkEventProgress()
 {
     onMapReached();
     bool hasEnded = false;
-    for (const Ref<LiveOpVO>& op : _ops)
+    for (const Ref<LiveOpVO>& op : _allOps)
         if (op->isInactiveStarted()) {
             const bool hasFarewell = isEndPanelDue(*op); // the event ends with a panel, which also reports the end
             if (!hasFarewell && op->isCounter())
@@ -256,7 +257,7 @@ void LiveOpsCalendar::checkEventProgress()
 
 void LiveOpsCalendar::joinAllEvents()
 {
-    for (const Ref<LiveOpVO>& op : Ops(_ops)) {
+    for (const Ref<LiveOpVO>& op : Ops(_allOps)) {
         resetStageIfRequested(*op);
         liveOpsStartEvent(op->event_id);
     }
@@ -290,7 +291,7 @@ bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
         return (other->category == op.category || (other->isCounter() && op.isCounter())) &&
                (_joiningEventIds.contains(other->event_id) || (other->optin && !other->completed && !other->ack));
     };
-    if (op.optin || std::ranges::any_of(_ops, isInTheWay))
+    if (op.optin || std::ranges::any_of(_allOps, isInTheWay))
         return false;
     return op.isCounter() ? MapMerchantModel::current().farFromTheEndLevel()
                           : LiveOpsPictures::areLoaded(op) && LiveOpsPictures::isMapOnDevice(op) &&
@@ -317,12 +318,12 @@ void LiveOpsCalendar::onJoined(int eventId)
         return;
     op->optin = op->showIntro = true;
     op->event_start = ServerClock::current().now();
-    op->event_end = op->playerEnd();
+    op->event_end = op->playerEndTime();
     if (op->isCounter())
         MapMerchantModel::current().startMerchant();
     updateSO();
     sendStat(eventId, "start");
-    queueIntro(eventId);
+    queueIntroPanel(eventId);
 }
 
 bool LiveOpsCalendar::isIntroDue(const LiveOpVO& op) const
@@ -332,7 +333,7 @@ bool LiveOpsCalendar::isIntroDue(const LiveOpVO& op) const
            (!op.isCounter() || (merchant.farFromTheEndLevel() && merchant.shouldShowStartPanel()));
 }
 
-void LiveOpsCalendar::queueIntro(int eventId) const
+void LiveOpsCalendar::queueIntroPanel(int eventId) const
 {
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return; // the map does this when it opens
@@ -426,9 +427,9 @@ std::function<void()> LiveOpsCalendar::failPanelOpener(const LiveOpVO& op) const
 /// weeks ago. On the event's own map always, because the panel leads back to the world map.
 bool LiveOpsCalendar::isEndPanelDue(const LiveOpVO& op) const
 {
-    constexpr int FAREWELL_PERIOD = 2 * WEEK;
+    constexpr int END_PANEL_PERIOD = 2 * WEEK;
     const bool isKnown = !op.showIntro || op.progress.size() > 0;
-    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.playerEnd() < FAREWELL_PERIOD);
+    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.playerEndTime() < END_PANEL_PERIOD);
 }
 
 std::function<void()> LiveOpsCalendar::winPanelOpener(const LiveOpVO& op, bool showsChest) const
@@ -441,12 +442,12 @@ std::function<void()> LiveOpsCalendar::winPanelOpener(const LiveOpVO& op, bool s
 std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents(bool opensChest) const
 {
     std::vector<std::function<void()>> ends, reminders, intros;
-    for (const Ref<LiveOpVO>& op : _ops) {
+    for (const Ref<LiveOpVO>& op : _allOps) {
         if (op->showIntro && op->isActiveStarted()) {
             if (isIntroDue(*op))
                 intros.push_back(startPanelOpener(*op));
         } else if (op->isActiveStarted())
-            reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOpener(*op));
+            reminders.insert(reminders.end(), static_cast<size_t>(countDueReminders(*op)), startPanelOpener(*op));
         else if (op->isVictoryUnseen())
             ends.insert(ends.begin(), winPanelOpener(*op, !opensChest));
         else if (op->showEnd || op->isInactiveStarted())
@@ -458,7 +459,7 @@ std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents(bool opensChe
 }
 
 /// How many reminders of a running event are due: one for each condition in the game data that is met.
-int LiveOpsCalendar::countReminders(const LiveOpVO& op) const
+int LiveOpsCalendar::countDueReminders(const LiveOpVO& op) const
 {
     if (wasShown(op.event_id))
         return 0;

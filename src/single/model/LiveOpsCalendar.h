@@ -59,7 +59,7 @@ public:
     /// of the last chest, unless the player opens this chest first (`opensChest`).
     std::vector<std::function<void()>> getStartEvents(bool opensChest = false) const;
     /// Opens the panel for the event's start as soon as no other panel is due on the map.
-    void queueIntro(int eventId) const;
+    void queueIntroPanel(int eventId) const;
     /// The panel for the event's start was shown since the game was started.
     bool wasShown(int eventId) const { return _shownIntros.contains(eventId); }
     void setIntroWasShown(int eventId);
@@ -73,12 +73,12 @@ protected:
     /// Opens the panel for an event that has ended without a victory, unless the player has seen it.
     void openFailPanel(const LiveOpVO& op) const;
     /// Called when `loadData` has created all records again.
-    virtual void onLoaded() {}
+    virtual void onEventsLoaded() {}
     /// The player is on the event's map or in one of its levels.
     virtual bool isOpened(int /*eventId*/) const { return false; }
 
 private:
-    Ops _ops;
+    Ops _allOps;
     Ops _active;
     LiveOpsPictures _pictures;
     bool _hasReachedMap = false; // since the game was started; before that, no event is joined
@@ -92,7 +92,7 @@ private:
     void restoreUnseenPanels();
     void addEvent(const Ref<LiveOpVO>& op);
     void tick();
-    bool canShowEnd(int eventId) const;
+    bool canShowEndPanel(int eventId) const;
     void showTimeOutPanel(int eventId);
     void joinAllEvents();
     void onPicturesLoaded();
@@ -107,5 +107,5 @@ private:
     std::function<void()> failPanelOpener(const LiveOpVO& op) const;
     bool isEndPanelDue(const LiveOpVO& op) const;
     std::function<void()> winPanelOpener(const LiveOpVO& op, bool showsChest) const;
-    int countReminders(const LiveOpVO& op) const;
+    int countDueReminders(const LiveOpVO& op) const;
 };

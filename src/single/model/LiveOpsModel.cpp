@@ -53,18 +53,18 @@ void LiveOpsModel::loadGameData(const Value& gameData)
 {
     LiveOpsCalendar::loadGameData(gameData);
     _rigSegments = gameData["EVENT_RIG_SYSTEM_SEGMENTS"];
-    _settings = gameData["ADDITIONAL_LIVE_OPS_SETTINGS"];
-    _pools = LevelPools(gameData["LEVEL_POOL"]);
-    if (_op)
-        loadSegments();
+    _settingsByCategory = gameData["ADDITIONAL_LIVE_OPS_SETTINGS"];
+    _levelPools = LevelPools(gameData["LEVEL_POOL"]);
+    if (_currentOp)
+        loadRigSegments();
 }
 
 /// Adds the event's rows to `RigTables`, which loses them whenever game data is read.
-void LiveOpsModel::loadSegments() const
+void LiveOpsModel::loadRigSegments() const
 {
     for (const Value& row : _rigSegments.items()) {
         const auto categories = fromValue<std::vector<std::string>>(row["category"]);
-        if (std::ranges::find(categories, _op->category) != categories.end())
+        if (std::ranges::find(categories, _currentOp->category) != categories.end())
             RigTables::setLiveOpsRigSegment(row);
     }
 }
@@ -73,9 +73,9 @@ void LiveOpsModel::loadSegments() const
 
 void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
 {
-    if (_op && op)
+    if (_currentOp && op)
         return;
-    _op = op;
+    _currentOp = op;
     _step = op ? nextLevelNo() : 0;
     _eventLevelId = 0;
     currentChestLevelId = -1;
@@ -84,13 +84,13 @@ void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
 }
 
 /// Replaces the current event by its new record. After another player has signed in, there may be none.
-void LiveOpsModel::onLoaded()
+void LiveOpsModel::onEventsLoaded()
 {
-    if (_op) {
-        LiveOpVO* renewed = getOpByEventId(_op->event_id);
-        _op = renewed && renewed->optin ? renewed : nullptr;
-        if (_op)
-            EnergyModel::current().loadEnergy(_op->event_id, _op->lives);
+    if (_currentOp) {
+        LiveOpVO* renewed = getOpByEventId(_currentOp->event_id);
+        _currentOp = renewed && renewed->optin ? renewed : nullptr;
+        if (_currentOp)
+            EnergyModel::current().loadEnergy(_currentOp->event_id, _currentOp->lives);
     }
     dispatcher.send(LiveOpsEvent::EVENTS_LOADED);
 }
@@ -98,49 +98,49 @@ void LiveOpsModel::onLoaded()
 void LiveOpsModel::openEvent(int eventId)
 {
     setCurrentOpVO(getOpByEventId(eventId));
-    if (!_op || _op->event_id != eventId)
+    if (!_currentOp || _currentOp->event_id != eventId)
         return;
-    _stage = _op->getCurrentStageNo();
+    _stage = _currentOp->getCurrentStageNo();
     dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{eventId}});
 }
 
 void LiveOpsModel::finishOp()
 {
-    if (!_op || _op->isEndSeen()) // the player has seen the panel on another device
+    if (!_currentOp || _currentOp->isEndPanelSeen()) // the player has seen the panel on another device
         return;
-    dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.initObj = {.eventId = _op->event_id}});
+    dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.initObj = {.eventId = _currentOp->event_id}});
     setCurrentOpVO(nullptr);
 }
 
 bool LiveOpsModel::checkTimeOut(bool showPanel) const
 {
-    if (!_op || !_op->hasTimedOut())
+    if (!_currentOp || !_currentOp->hasTimedOut())
         return false;
     if (showPanel)
-        openFailPanel(*_op);
+        openFailPanel(*_currentOp);
     return true;
 }
 
 bool LiveOpsModel::isOpened(int eventId) const
 {
-    return _op && _op->event_id == eventId;
+    return _currentOp && _currentOp->event_id == eventId;
 }
 
-std::vector<Value> LiveOpsModel::settings() const
+std::vector<Value> LiveOpsModel::currentEventSettings() const
 {
     std::vector<Value> found;
-    if (!_op)
+    if (!_currentOp)
         return found;
-    const Value rows = _settings[_op->category];
+    const Value rows = _settingsByCategory[_currentOp->category];
     std::ranges::copy_if(rows.items(), std::back_inserter(found), [this](const Value& row) {
-        return MathUtil::inFullRangeArray(_op->tier, fromValue<std::vector<double>>(row["tierRange"]));
+        return MathUtil::inFullRangeArray(_currentOp->tier, fromValue<std::vector<double>>(row["tierRange"]));
     });
     return found;
 }
 
 int LiveOpsModel::passLevelCoins() const
 {
-    for (const Value& row : settings())
+    for (const Value& row : currentEventSettings())
         if (row.has("awardCoins"))
             return static_cast<int>(row["awardCoins"].number() * SubscriptionModel::coinsMultiplier());
     return 0;
@@ -148,7 +148,8 @@ int LiveOpsModel::passLevelCoins() const
 
 bool LiveOpsModel::shouldBeLevelNoReset() const
 {
-    return std::ranges::any_of(settings(), [](const Value& row) { return row["resetLevelNo"].integer() == 1; });
+    return std::ranges::any_of(currentEventSettings(),
+                               [](const Value& row) { return row["resetLevelNo"].integer() == 1; });
 }
 
 // ---- next level
@@ -157,18 +158,18 @@ bool LiveOpsModel::shouldBeLevelNoReset() const
 /// seed always leads to the same levels.
 bool LiveOpsModel::generateCurrentLevel()
 {
-    const LiveOpLevelVO* next = _op ? _op->level(nextLevelNo()) : nullptr;
-    if (!next || _pools.isEmpty())
+    const LiveOpLevelVO* next = _currentOp ? _currentOp->level(nextLevelNo()) : nullptr;
+    if (!next || _levelPools.isEmpty())
         return false;
-    loadSegments();
-    Rndm chance(_op->seed);
+    loadRigSegments();
+    Rndm chance(_currentOp->seed);
     const auto pick = [&chance](const std::vector<double>& weights) {
         const size_t index = MathUtil::chanceQuantityFrom(weights, &chance);
         return index < weights.size() ? index : 0;
     };
     for (int id = 1; id <= next->id; ++id) {
-        const LiveOpLevelVO& level = *_op->level(id);
-        _designedLevelNo = *chance.item(_pools.pool(pick(level.difficultyProbability)));
+        const LiveOpLevelVO& level = *_currentOp->level(id);
+        _designedLevelNo = *chance.item(_levelPools.pool(pick(level.difficultyProbability)));
         _task = static_cast<int>(pick(level.taskProbability));
     }
     _eventLevelId = next->id;
@@ -189,17 +190,17 @@ int LiveOpsModel::currentLevelNo() const
 bool LiveOpsModel::isCurrentLevelFirst() const
 {
     const LiveOpLevelVO* level = currentLevelData();
-    return level && (level->id == 1 || _op->isChestLevel(level->id - 1));
+    return level && (level->id == 1 || _currentOp->isChestLevel(level->id - 1));
 }
 
 int LiveOpsModel::resetToLevel() const
 {
-    return !_op || shouldBeLevelNoReset() ? 1 : _op->lastChestLevel() + 1;
+    return !_currentOp || shouldBeLevelNoReset() ? 1 : _currentOp->lastChestLevel() + 1;
 }
 
 bool LiveOpsModel::showResetWarning()
 {
-    return isActive() && current()._op && current()._op->isTraining() && !current().isCurrentLevelFirst();
+    return isActive() && current()._currentOp && current()._currentOp->isTraining() && !current().isCurrentLevelFirst();
 }
 
 // ---- attempts
@@ -231,11 +232,11 @@ void LiveOpsModel::startGame(int levelNo)
 {
     _step = nextLevelNo();
     if (const LiveOpLevelVO* level = currentLevelData())
-        liveOpsStartLevel(_op->event_id, level->id);
+        liveOpsStartLevel(_currentOp->event_id, level->id);
     dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // creates and deals the board
     payForAttempt(levelNo);
-    if (_op)
-        _op->resetStage();
+    if (_currentOp)
+        _currentOp->resetStage();
     StatsController::current().levelStartStat(levelNo);
     updateSO();
 }
@@ -251,9 +252,9 @@ void LiveOpsModel::payForAttempt(int levelNo) const
 
 void LiveOpsModel::startAttempt(bool isEasyModeCandidate)
 {
-    if (!_op)
+    if (!_currentOp)
         return;
-    const Value cell = _op->levelProgress(nextLevelNo());
+    const Value cell = _currentOp->getOrCreateLevelProgress(nextLevelNo());
     if (!cell[LiveOpVO::FIRST_START])
         cell.set(LiveOpVO::FIRST_START, ServerClock::current().now());
     if (!isEasyModeCandidate)
@@ -269,7 +270,7 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
     const LiveOpLevelVO* level = currentLevelData();
     if (level && !isLeft)
-        liveOpsSaveData(_op->event_id, level->id, isWon, isClose);
+        liveOpsSaveData(_currentOp->event_id, level->id, isWon, isClose);
     dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
     if (level && isWon)
         recordVictory(*level, score, boardLevelNo);
@@ -279,18 +280,18 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
         AutoPopController::current().registerGameEndData(
             {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
-    if (level && isWon && level->id == _op->levelCount())
+    if (level && isWon && level->id == _currentOp->levelCount())
         finishEvent();
     _step = nextLevelNo();
     updateSO();
 }
 
-Value LiveOpsModel::levelReference()
+Value LiveOpsModel::currentLevelReference()
 {
-    if (!isActive() || !current()._op)
+    if (!isActive() || !current()._currentOp)
         return {};
     return Value::record(
-        {{"event", current()._op->event_id}, {"level", current()._eventLevelId}, {"task", current()._task}});
+        {{"event", current()._currentOp->event_id}, {"level", current()._eventLevelId}, {"task", current()._task}});
 }
 
 /// Makes the event the current one only for the duration of this call.
@@ -300,11 +301,11 @@ void LiveOpsModel::recoverVictory(const Value& place, int score)
     _eventLevelId = static_cast<int>(place["level"].integer());
     _task = static_cast<int>(place["task"].integer());
     if (const LiveOpLevelVO* level = currentLevelData()) {
-        liveOpsSaveData(_op->event_id, level->id, true, false);
+        liveOpsSaveData(_currentOp->event_id, level->id, true, false);
         recordVictory(*level, score, GameModel::current().levelNo());
-        if (level->id == _op->levelCount())
+        if (level->id == _currentOp->levelCount())
             finishEvent();
-        Awards::landAll();
+        Awards::landAllCoinsAndLives();
         updateSO();
     }
     setCurrentOpVO(nullptr);
@@ -335,16 +336,16 @@ void LiveOpsModel::recordVictory(const LiveOpLevelVO& level, int score, int boar
                                .score = score,
                                .stars = STARS_PER_VICTORY,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
-    _op->recordVictory(level.id);
+    _currentOp->recordVictory(level.id);
 }
 
 void LiveOpsModel::storeUnopenedChest(const LiveOpLevelVO& level) const
 {
     if (level.chest)
-        StorageManager::current().getUserData().set(UNOPENED_CHEST_KEY,
-                                                    Value::record({{"clip", level.chest->clipName()},
-                                                                   {"bundle", level.chest->bundleName(_op->category)},
-                                                                   {"rewards", level.rewards}}));
+        StorageManager::current().getUserData().set(
+            UNOPENED_CHEST_KEY, Value::record({{"clip", level.chest->clipName()},
+                                               {"bundle", level.chest->bundleName(_currentOp->category)},
+                                               {"rewards", level.rewards}}));
 }
 
 void LiveOpsModel::removeUnopenedChest()
@@ -384,16 +385,16 @@ void LiveOpsModel::recordLoss(const LiveOpLevelVO& level, const std::string& end
     StatsController::current().levelFailedStat(
         {.levelNo = boardLevelNo,
          .ending = ending,
-         .isClose = isClose,
+         .wasNearlyWon = isClose,
          .tilesLeft = BoardUtils::exists() ? static_cast<int>(BoardUtils::current().grid().countTiles()) : 0});
     if (ending != GameModel::END_EXIT)
-        _op->updateLevelProgress(level.id, {0, 1, 0, isClose, 0, 0, 0});
+        _currentOp->updateLevelProgress(level.id, {0, 1, 0, isClose, 0, 0, 0});
 }
 
 void LiveOpsModel::finishEvent()
 {
-    sendStat(_op->event_id, "end", true);
-    _op->completed = _op->awarded = true;
+    sendStat(_currentOp->event_id, "end", true);
+    _currentOp->completed = _currentOp->awarded = true;
     updateActiveOps();
     dispatcher.send(LiveOpsEvent::EVENT_FINISHED);
 }
@@ -402,8 +403,8 @@ void LiveOpsModel::leaveLevel(const std::string& ending) const
 {
     dispatcher.send(GameEvent::END_GAME,
                     {.endType = ending, .score = GameModel::current().score, .stars = STARS_PER_VICTORY});
-    if (_op)
-        dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_op->event_id}});
+    if (_currentOp)
+        dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_currentOp->event_id}});
     else
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{LevelsModel::SELECTED_MAP}});
 }
@@ -412,25 +413,25 @@ void LiveOpsModel::leaveLevel(const std::string& ending) const
 
 AttemptVO LiveOpsModel::formatAttempt() const
 {
-    const Value cell = _op ? _op->findLevelProgress(nextLevelNo()) : Value();
+    const Value cell = _currentOp ? _currentOp->findLevelProgress(nextLevelNo()) : Value();
     return {.fails = static_cast<int>(cell[LiveOpVO::FAILS].integer()),
             .closeFails = static_cast<int>(cell[LiveOpVO::CLOSE_FAILS].integer()),
-            .firstTime = cell[LiveOpVO::FIRST_START].integer(),
-            .lastTime = cell[LiveOpVO::LAST_START].integer()};
+            .firstAttemptTime = cell[LiveOpVO::FIRST_START].integer(),
+            .lastAttemptTime = cell[LiveOpVO::LAST_START].integer()};
 }
 
 std::string LiveOpsModel::currentTasksForStat() const
 {
     constexpr const char* LABELS[] = {" - Green Gems", " - Marbled Tiles", " - All Tiles"};
     const auto task = static_cast<size_t>(_task);
-    return _op && task < std::size(LABELS) ? _op->category + LABELS[task] : std::to_string(_task);
+    return _currentOp && task < std::size(LABELS) ? _currentOp->category + LABELS[task] : std::to_string(_task);
 }
 
 PlayState::Event LiveOpsModel::playState() const
 {
-    if (!_op)
+    if (!_currentOp)
         return {};
-    PlayState::Event state = playStateOf(*_op);
+    PlayState::Event state = playStateOf(*_currentOp);
     state.step = _step;
     state.isPlayed = isActive();
     state.tasks = currentTasksForStat();

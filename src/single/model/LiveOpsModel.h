@@ -25,7 +25,7 @@ public:
     // ---- event
 
     /// nullptr while no event's map is open.
-    LiveOpVO* currentOpVO() const { return _op.get(); }
+    LiveOpVO* currentOpVO() const { return _currentOp.get(); }
     /// Sets the current event, or clears it if `op` is nullptr. Does nothing if another event is set.
     void setCurrentOpVO(LiveOpVO* op);
     int currentStage() const { return _stage; }
@@ -35,10 +35,10 @@ public:
     void finishOp();
     /// Returns true if the current event's time has run out. With `showPanel`, also opens the panel for that.
     bool checkTimeOut(bool showPanel = true) const;
-    int64_t getTimeToExp() const { return _op ? _op->timeToOut() : 0; }
+    int64_t getTimeToExp() const { return _currentOp ? _currentOp->timeToOut() : 0; }
 
-    int totalLevels() const { return _op ? _op->levelCount() : 0; }
-    int maxCompletedLevel() const { return _op ? _op->maxCompletedLevel() : 0; }
+    int totalLevels() const { return _currentOp ? _currentOp->levelCount() : 0; }
+    int maxCompletedLevel() const { return _currentOp ? _currentOp->maxCompletedLevel() : 0; }
     int nextLevelNo() const { return maxCompletedLevel() + 1; }
     /// Coins for each victory.
     int passLevelCoins() const;
@@ -54,7 +54,7 @@ public:
     const LevelVO* currentLevelVO() const;
     int currentTask() const { return _task; } // 0 a golden pair, 1 gems, 2 all tiles
     /// nullptr until the level was chosen.
-    const LiveOpLevelVO* currentLevelData() const { return _op ? _op->level(_eventLevelId) : nullptr; }
+    const LiveOpLevelVO* currentLevelData() const { return _currentOp ? _currentOp->level(_eventLevelId) : nullptr; }
     /// The level's number as the player sees it.
     int currentLevelNo() const;
     bool isCurrentLevelFirst() const;
@@ -71,9 +71,9 @@ public:
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
     /// Identifies the level that is being played, for `recoverVictory`. Returns none if it belongs to no event.
-    static Value levelReference();
+    static Value currentLevelReference();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
-    /// result of `levelReference`.
+    /// result of `currentLevelReference`.
     void recoverVictory(const Value& place, int score);
 
     /// The level whose chest was won and not opened yet; -1 for none. The player already has its contents.
@@ -91,21 +91,21 @@ public:
     PlayState::Event playState() const;
 
 private:
-    Ref<LiveOpVO> _op;
+    Ref<LiveOpVO> _currentOp;
     int _stage = 1;
     int _step = 0;
     int _eventLevelId = 0;    // number of the chosen level in the event
     int _designedLevelNo = 0; // number of the designed level that the player gets there
     int _task = 0;
-    LevelPools _pools;
-    Value _rigSegments, _settings;
+    LevelPools _levelPools;
+    Value _rigSegments, _settingsByCategory;
 
-    void loadSegments() const;
-    void onLoaded() override;
+    void loadRigSegments() const;
+    void onEventsLoaded() override;
     void onScreenShown(const ScreenEvent& event);
     bool isOpened(int eventId) const override;
     /// The rows of game data for the event's category and tier.
-    std::vector<Value> settings() const;
+    std::vector<Value> currentEventSettings() const;
     void payForAttempt(int levelNo) const;
     void recordVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);
     void recordLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);

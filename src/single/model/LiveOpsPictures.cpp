@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr auto RETRY_DELAY = 30s;
+constexpr auto DOWNLOAD_RETRY_DELAY = 30s;
 
 AssetsMap::LiveOpArt artNames(const LiveOpVO& event)
 {
@@ -45,7 +45,7 @@ std::string LiveOpsPictures::mapBackground(const LiveOpVO& event)
     return AssetsMap::getLiveOpBackgroundName(artNames(event), event.getCurrentStageNo());
 }
 
-AssetsMap::Paths LiveOpsPictures::mapFiles(const LiveOpVO& event)
+AssetsMap::Paths LiveOpsPictures::eventMapFiles(const LiveOpVO& event)
 {
     return AssetsMap::getLiveOpMapExternal(artNames(event), event.getCurrentStageNo());
 }
@@ -64,7 +64,7 @@ bool LiveOpsPictures::areLoaded(const LiveOpVO& event)
 
 bool LiveOpsPictures::isMapOnDevice(const LiveOpVO& event)
 {
-    return event.isCounter() || areOnDevice(mapFiles(event));
+    return event.isCounter() || areOnDevice(eventMapFiles(event));
 }
 
 void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
@@ -75,7 +75,7 @@ void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
         if (event->isCounter())
             continue;
         _worldMapFiles.push_back(worldMapFiles(*event));
-        for (const AssetsMap::Paths& some : {_worldMapFiles.back(), mapFiles(*event)})
+        for (const AssetsMap::Paths& some : {_worldMapFiles.back(), eventMapFiles(*event)})
             _allFiles.insert(_allFiles.end(), some.begin(), some.end());
     }
     loadDownloadedPictures();
@@ -92,7 +92,7 @@ void LiveOpsPictures::download()
         if (areAllHere)
             AssetsManager::current().removeOldDownloads();
         else
-            _retryTimer = timer(RETRY_DELAY, &LiveOpsPictures::download);
+            _retryTimer = timer(DOWNLOAD_RETRY_DELAY, &LiveOpsPictures::download);
     });
 }
 

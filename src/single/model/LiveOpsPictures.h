@@ -23,7 +23,7 @@ public:
     /// All pictures of the event's own map are on the device.
     static bool isMapOnDevice(const LiveOpVO& event);
     /// The files for the event's own map at its current stage.
-    static AssetsMap::Paths mapFiles(const LiveOpVO& event);
+    static AssetsMap::Paths eventMapFiles(const LiveOpVO& event);
     /// The files for an event's chest that is opened on another screen. If they are not on the device, the default
     /// chest is used.
     static AssetsMap::Paths chestFiles(const std::string& bundle);

@@ -28,19 +28,19 @@
 #include <map>
 
 static const DataReaders::PlayerReader player{
-    DataReaders::POSSESSIONS, [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
+    DataReaders::POSSESSIONS, [](const Value& answer) { LivesModel::current().loadPlayerLives(answer["lives"]); },
     [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
-constexpr double ANSWER_TIMEOUT = 8; // seconds; long enough to repeat a call whose answer was lost
+constexpr double SERVER_ANSWER_TIMEOUT = 8; // seconds; long enough to repeat a call whose answer was lost
 
 // Key in the player's store for unlimited time that has not landed yet: `seconds`, which run since `from`.
 constexpr const char* UNLANDED_TIME_KEY = "closedTime";
 
 /// The name of a package in reports.
-std::string reportName(const std::string& locale)
+std::string packageReportName(const std::string& locale)
 {
     static const std::map<std::string_view, const char*> NAMES{
         {"product_3000", "lifeRefill"},   {"product_3001", "unlimited_3h"}, {"product_3002", "unlimited_24h"},
@@ -69,7 +69,7 @@ int64_t livesTimestamp(const Value& record)
 LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
-    listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &LivesModel::tick);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleNotificationLater);
     // without a delay, because timers don't run in the background
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleNotification);
@@ -77,7 +77,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 // ---- player record
 
-void LivesModel::loadPlayer(const Value& record)
+void LivesModel::loadPlayerLives(const Value& record)
 {
     _unconfirmedOrders.clear(); // the record contains everything that was bought, or belongs to another player
     loadLives(record);
@@ -103,14 +103,14 @@ void LivesModel::loadLives(const Value& record)
 void LivesModel::getLives()
 {
     if (!_waitingCallbacks.empty() && !isCallScheduled(&LivesModel::runWaitingCallbacks))
-        later(ANSWER_TIMEOUT, &LivesModel::runWaitingCallbacks);
+        later(SERVER_ANSWER_TIMEOUT, &LivesModel::runWaitingCallbacks);
     CallsMap::current().getLives(
-        *this, [this, changes = _changeCount](const Value& record) { onLivesAnswer(record, changes); });
+        *this, [this, changes = _livesChangeCount](const Value& record) { onLivesAnswer(record, changes); });
 }
 
 void LivesModel::onLivesAnswer(const Value& record, int changes)
 {
-    if (changes != _changeCount)
+    if (changes != _livesChangeCount)
         return getLives();
     completeOrders(record["orders"]);
     if (record.isRecord())
@@ -127,9 +127,9 @@ void LivesModel::runWaitingCallbacks()
 
 void LivesModel::store()
 {
-    ++_changeCount;
+    ++_livesChangeCount;
     StorageManager& storage = StorageManager::current();
-    const LifeCounter count = _lives.now();
+    const LifeCounter count = _lives.currentCount();
     storage.getUserData().set("lives", Value::record({{"lives", count.lives},
                                                       {"lifeSlots", count.slots},
                                                       {"freeLives", count.unlimitedSeconds},
@@ -149,7 +149,7 @@ std::string LivesModel::getTimeForLives(int seconds)
     return StringUtil::formatTime(seconds);
 }
 
-std::string LivesModel::getTimeLeft(int64_t seconds)
+std::string LivesModel::formatTimeLeft(int64_t seconds)
 {
     const int left = static_cast<int>(seconds), wholeHours = (left + HOUR - 1) / HOUR;
     return left < DAY ? StringUtil::formatTime(left) : getTimeForLives(wholeHours * HOUR);
@@ -175,8 +175,8 @@ void LivesModel::changeLives(double lives, int unlimitedSeconds)
     scheduleNotificationLater();
 }
 
-void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo,
-                           const std::function<bool()>& isThere)
+void LivesModel::openLevelPanel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo,
+                                const std::function<bool()>& isThere)
 {
     const auto open = [this, startPanel, levelNo] { _dispatcher.send(startPanel, {.initObj = {levelNo}}); };
     if (fullLives() > 0)
@@ -187,7 +187,7 @@ void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, in
 
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
-    _isAttemptPaid = !hasUnlimitedLives() && _lives.now().lives >= 1;
+    _isAttemptPaid = !hasUnlimitedLives() && _lives.currentCount().lives >= 1;
     if (_isAttemptPaid)
         changeLives(-1);
     else
@@ -204,7 +204,7 @@ void LivesModel::addLife()
 /// Calls the server once for each slot; it ignores calls for full slots.
 void LivesModel::refillLives()
 {
-    const LifeCounter count = _lives.now();
+    const LifeCounter count = _lives.currentCount();
     if (!count.isNextLifeGrowing())
         return;
     changeLives(count.slots - count.lives);
@@ -221,7 +221,7 @@ void LivesModel::earnLives(int lives, int unlimitedSeconds)
 {
     if (unlimitedSeconds > 0) {
         const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
-        const LifeCounter now = _lives.now();
+        const LifeCounter now = _lives.currentCount();
         user.set(UNLANDED_TIME_KEY, Value::record({{"from", closed.isRecord() ? closed["from"].integer()
                                                                               : now.time + now.unlimitedSeconds},
                                                    {"seconds", closed["seconds"].integer() + unlimitedSeconds}}));
@@ -230,7 +230,7 @@ void LivesModel::earnLives(int lives, int unlimitedSeconds)
     changeLives(lives, unlimitedSeconds);
 }
 
-void LivesModel::addFriendLife()
+void LivesModel::addLifeFromFriend()
 {
     earnLives(1);
     CallsMap::current().addLife();
@@ -261,7 +261,7 @@ bool LivesModel::hasLivesToLand() const
 
 /// The seconds of unlimited lives that were earned and have not landed yet. They already run, so that the player has
 /// them even if they never land.
-int64_t LivesModel::unlandedTimeLeft()
+int64_t LivesModel::unlandedUnlimitedSeconds()
 {
     const Value closed = StorageManager::current().getUserData()[UNLANDED_TIME_KEY];
     const int64_t all = closed["seconds"].integer();
@@ -274,7 +274,7 @@ void LivesModel::startEarnedUnlimitedLives()
     const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
     if (!closed.isRecord())
         return;
-    const auto passed = static_cast<int>(closed["seconds"].integer() - unlandedTimeLeft());
+    const auto passed = static_cast<int>(closed["seconds"].integer() - unlandedUnlimitedSeconds());
     user.remove(UNLANDED_TIME_KEY);
     if (passed > 0)
         CallsMap::current().universalAward(Value::record({{"lives", passed}}));
@@ -289,16 +289,16 @@ void LivesModel::notifyLivesLanded()
 
 LifeCounter LivesModel::shownLives() const
 {
-    LifeCounter count = _lives.now();
+    LifeCounter count = _lives.currentCount();
     count.lives = std::max(0.0, count.lives - _livesToLand);
-    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - unlandedTimeLeft());
+    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - unlandedUnlimitedSeconds());
     return count;
 }
 
 void LivesModel::alterLives(int lives, bool callUpdate)
 {
     constexpr int MAX_EXTRA_LIVES = 5;
-    if (!hasUnlimitedLives() && _lives.now().lives < lifeSlots() + MAX_EXTRA_LIVES)
+    if (!hasUnlimitedLives() && _lives.currentCount().lives < lifeSlots() + MAX_EXTRA_LIVES)
         earnLives(lives);
     if (callUpdate)
         getLives();
@@ -321,14 +321,14 @@ bool LivesModel::isPackageUseful(const std::string& productId) const
 
 void LivesModel::buyLives(const std::string& productId, std::function<void()> onSuccess, std::function<void()> onFail)
 {
-    constexpr size_t ORDER_LENGTH = 12;
+    constexpr size_t ORDER_ID_LENGTH = 12;
     std::string& order = _unconfirmedOrders[productId];
     if (order.empty())
-        order = StringUtil::getRandomString(ORDER_LENGTH);
+        order = StringUtil::getRandomString(ORDER_ID_LENGTH);
     const ProductVO* product = ProductsModel::current().getProductById(productId);
     CallsMap::current().buyLives(
         *this, productId, product ? static_cast<int>(product->price) : 0, order,
-        [this, productId, order, onSuccess, changes = _changeCount](const Value& lives) {
+        [this, productId, order, onSuccess, changes = _livesChangeCount](const Value& lives) {
             if (_unconfirmedOrders[productId] != order) {
                 if (onSuccess)
                     onSuccess();
@@ -369,7 +369,7 @@ void LivesModel::completeOrder(const std::string& productId, const std::string& 
     const auto price = static_cast<int>(product->price);
     StatsController& reports = StatsController::current();
     reports.setStatsData("levelNo", user.maxCompletedLevel());
-    reports.helperStat({.helper = reportName(product->locale), .cost = price, .isLivesPurchase = true});
+    reports.helperStat({.helper = packageReportName(product->locale), .cost = price, .isLivesPurchase = true});
     user.applyServerCharge(price);
 }
 
@@ -385,21 +385,21 @@ void LivesModel::scheduleNotificationLater()
 /// was scheduled before stays.
 void LivesModel::scheduleNotification()
 {
-    constexpr int FULL_LIVES = 111;
+    constexpr int FULL_LIVES_NOTIFICATION_ID = 111;
     _notificationTimer.stop();
     LocalNotifications& service = LocalNotifications::current();
     const Value config = Context::config();
     if (!service.isSupported() || !ENABLE_LOCAL_NOTIFICATIONS || config.isNone())
         return;
-    service.cancel(FULL_LIVES);
+    service.cancel(FULL_LIVES_NOTIFICATION_ID);
     const double secondsForOne = config["FREE_LIFE_TIME"].number();
-    const LifeCounter count = _lives.now();
+    const LifeCounter count = _lives.currentCount();
     if (count.lives >= count.slots || secondsForOne <= 0)
         return;
     const LangManager& texts = LangManager::current();
     service.schedule(
-        {.id = FULL_LIVES,
-         .alert = texts.getLang("full_lives_notification_label"),
+        {.id = FULL_LIVES_NOTIFICATION_ID,
+         .summary = texts.getLang("full_lives_notification_label"),
          .title = texts.getLang("full_lives_notification_title"),
          .body = texts.getLang("full_lives_notification_message"),
          .delay = count.unlimitedSeconds + static_cast<int64_t>((count.slots - count.lives) * secondsForOne)});

@@ -28,30 +28,30 @@ public:
     explicit LivesModel(EventSender& dispatcher);
 
     /// Called when the server has sent the whole player record.
-    void loadPlayer(const Value& record);
+    void loadPlayerLives(const Value& record);
     /// Reads the lives from the server or the device. Without a record the player gets those of a new player.
     void loadLives(const Value& record);
     /// Asks the server for the current lives.
     void getLives();
 
     /// How many attempts the player can begin.
-    int fullLives() const { return _lives.now().usableLives(); }
-    int lifeSlots() const { return _lives.now().slots; }
-    int timeToNextLife() const { return _lives.secondsToNext(); }
-    bool hasUnlimitedLives() const { return _lives.now().isUnlimited(); }
-    bool hasMaximumLives() const { return _lives.now().isFull(); }
+    int fullLives() const { return _lives.currentCount().usableLives(); }
+    int lifeSlots() const { return _lives.currentCount().slots; }
+    int timeToNextLife() const { return _lives.secondsToNextLife(); }
+    bool hasUnlimitedLives() const { return _lives.currentCount().isUnlimited(); }
+    bool hasMaximumLives() const { return _lives.currentCount().isFull(); }
     bool hasMaximumSlots() const { return _lives.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedLives() const { return getTimeLeft(shownLives().unlimitedSeconds); }
+    std::string timeLeftForUnlimitedLives() const { return formatTimeLeft(shownLives().unlimitedSeconds); }
     /// The text for a duration, rounded down: "2 d", "36 h", "12:05". The whole game uses this format.
     static std::string getTimeForLives(int seconds);
     /// The text for a remaining time. Hours are rounded up, so that a time that has just begun is shown in full.
-    static std::string getTimeLeft(int64_t seconds);
+    static std::string formatTimeLeft(int64_t seconds);
 
     // ---- levels
 
     /// Opens the start panel of a level. A player without a life is told so, and gets the panel as soon as there is
     /// one, unless `isThere` returns false by then.
-    void openLevel(
+    void openLevelPanel(
         const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0,
         const std::function<bool()>& isThere = [] { return true; });
     /// Called when an attempt begins. `difficulty` is the number of the level's task.
@@ -71,7 +71,7 @@ public:
     /// lands.
     void earnLives(int lives, int unlimitedSeconds = 0);
     /// Adds a life from a friend. The bar shows it when it lands there.
-    void addFriendLife();
+    void addLifeFromFriend();
     void landLives(int lives);
     void landAllLives();
     /// Starts the unlimited time that was earned and has not landed yet.
@@ -97,7 +97,7 @@ private:
     EventSender& _dispatcher;
     CurrentLives _lives;
     int _livesToLand = 0;        // lives that the player has, but that the bar does not show yet
-    int _changeCount = 0;        // number of changes, to recognise outdated answers
+    int _livesChangeCount = 0;   // number of changes, to recognise outdated answers
     bool _isAttemptPaid = false; // the current attempt has cost a life
     std::map<std::string, std::string>
         _unconfirmedOrders;                               // ids of orders that the server has not confirmed, by package
@@ -107,7 +107,7 @@ private:
     void tick();
     void changeLives(double lives, int unlimitedSeconds = 0);
     void notifyLivesLanded();
-    static int64_t unlandedTimeLeft();
+    static int64_t unlandedUnlimitedSeconds();
     void store();
 
     void onLivesAnswer(const Value& record, int changes);

@@ -46,7 +46,7 @@ void MapMerchantModel::loadData()
 {
     LiveOpVO* event = chooseEvent();
     _eventId = event ? std::optional(event->event_id) : std::nullopt;
-    if (isActivated() && wonLevels() == 0 && !event->hasTimedOut() && !hasBegun(*event))
+    if (isActivated() && wonLevelCount() == 0 && !event->hasTimedOut() && !hasBegun(*event))
         beginEvent(*event);
 }
 
@@ -69,7 +69,7 @@ LiveOpVO* MapMerchantModel::chooseEvent() const
 {
     const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
     auto found =
-        std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->optin && !event->isEndSeen(); });
+        std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->optin && !event->isEndPanelSeen(); });
     if (found == all.end())
         found = std::ranges::find_if(all, [](const Ref<LiveOpVO>& event) { return event->isActiveAvailable(); });
     return found == all.end() ? nullptr : found->get();
@@ -105,7 +105,7 @@ void MapMerchantModel::checkNewEventAfterFinished()
 {
     loadData();
     if (isActivated())
-        LiveOpsModel::current().queueIntro(*_eventId);
+        LiveOpsModel::current().queueIntroPanel(*_eventId);
     else
         LiveOpsModel::current().liveOpsStartEvent(getEventId());
 }
@@ -134,7 +134,7 @@ bool MapMerchantModel::haveFinished() const
 
 bool MapMerchantModel::isMerchantFinishedButNotRemoved() const
 {
-    return isActivated() && !activeEvent()->ack && wonLevels() >= totalLevels();
+    return isActivated() && !activeEvent()->ack && wonLevelCount() >= totalLevels();
 }
 
 bool MapMerchantModel::farFromTheEndLevel() const
@@ -204,7 +204,7 @@ void MapMerchantModel::setIntroWasShown()
 
 void MapMerchantModel::dropParcels()
 {
-    _parcelsFall = later(PARCELS_FALL_SECONDS, [] {});
+    _parcelsFallDelay = later(PARCELS_FALL_SECONDS, [] {});
     _dispatcher.send(MerchantEvent::ACCEPT_MERCHANT);
     later(0.3, [this] { _dispatcher.send(MerchantEvent::SHOW_GIFT_ANIM); });
 }
@@ -264,7 +264,7 @@ int MapMerchantModel::totalRewards() const
     return isActivated() ? static_cast<int>(std::ranges::count_if(all.items(), hasParcel)) : 0;
 }
 
-int MapMerchantModel::wonLevels() const
+int MapMerchantModel::wonLevelCount() const
 {
     return isActivated() ? activeEvent()->maxCompletedLevel() : 0;
 }
@@ -273,10 +273,10 @@ int MapMerchantModel::passedRewards() const
 {
     if (!isActivated())
         return 0;
-    if (wonLevels() == 0)
+    if (wonLevelCount() == 0)
         return haveFinished() ? totalRewards() : 0;
     const Value all = levels();
-    return static_cast<int>(std::ranges::count_if(all.items().first(static_cast<size_t>(wonLevels())), hasParcel));
+    return static_cast<int>(std::ranges::count_if(all.items().first(static_cast<size_t>(wonLevelCount())), hasParcel));
 }
 
 int MapMerchantModel::progress() const
@@ -285,7 +285,7 @@ int MapMerchantModel::progress() const
         return 0;
     int count = 0;
     const Value all = levels();
-    for (const Value& level : all.items().first(static_cast<size_t>(wonLevels())))
+    for (const Value& level : all.items().first(static_cast<size_t>(wonLevelCount())))
         count = hasParcel(level) ? 0 : count + 1;
     return count;
 }
@@ -311,7 +311,7 @@ int MapMerchantModel::progressTotal() const
 
 int MapMerchantModel::merchantLevel() const
 {
-    return isActivated() ? highestWonLevel() - wonLevels() : 0;
+    return isActivated() ? highestWonLevel() - wonLevelCount() : 0;
 }
 
 void MapMerchantModel::resumeGame(int levelNo)
@@ -335,7 +335,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
     if (!isWon || levelNo != _playedLevel || GameModel::current().lastResult.wasLevelPassed || !isActivated() ||
         event->ack)
         return;
-    const Value level = levels()[static_cast<size_t>(wonLevels())];
+    const Value level = levels()[static_cast<size_t>(wonLevelCount())];
     if (level.isNone() || (event->hasTimedOut() && !hasParcel(level)))
         return;
     const auto step = static_cast<int>(level["id"].integer());
@@ -355,7 +355,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         for (const auto& [name, amount] : reward->helpers)
             reports.awardMerchantStat(name, amount);
     }
-    if (wonLevels() >= totalLevels())
+    if (wonLevelCount() >= totalLevels())
         reports.merchantSpecialEventsStat("end", true);
 }
 
@@ -363,11 +363,11 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 bool MapMerchantModel::waitingReward() const
 {
     const LiveOpVO* event = activeEvent();
-    const int parcel = isLevelHasReward(unopenedLevel());
-    return event && (event->isEndSeen() || (parcel > 0 && parcel == totalRewards()));
+    const int parcel = isLevelHasReward(unopenedParcelLevel());
+    return event && (event->isEndPanelSeen() || (parcel > 0 && parcel == totalRewards()));
 }
 
-int MapMerchantModel::unopenedLevel()
+int MapMerchantModel::unopenedParcelLevel()
 {
     return static_cast<int>(StorageManager::current().getUserData()[UNOPENED_PARCEL_KEY].integer());
 }
@@ -393,7 +393,7 @@ void MapMerchantModel::removeMerchantLevel()
     _eventId.reset();
 }
 
-void MapMerchantModel::onTimeOut(int eventId)
+void MapMerchantModel::onEventTimeOut(int eventId)
 {
     const bool isAnotherHere = activeEvent() && getEventId() != eventId;
     if (!isAnotherHere)
@@ -411,7 +411,7 @@ void MapMerchantModel::onTimeOut(int eventId)
 
 void MapMerchantModel::sentFailStats() const
 {
-    if (isActivated() && totalLevels() > wonLevels())
+    if (isActivated() && totalLevels() > wonLevelCount())
         StatsController::current().merchantSpecialEventsStat("end", false);
 }
 
@@ -420,13 +420,13 @@ PlayState::Event MapMerchantModel::playState() const
     const LiveOpVO* event = activeEvent();
     if (!event)
         return {};
-    const int step = _playedLevel > 0 ? _playedLevel - merchantLevel() : wonLevels();
+    const int step = _playedLevel > 0 ? _playedLevel - merchantLevel() : wonLevelCount();
     return {.type = "merchant",
             .id = std::to_string(event->event_id),
             .step = step,
             .isPlayed = event->optin && !event->ack && _playedLevel > 0,
             .secondsLeft = event->timeToOut(),
-            .endTime = event->playerEnd(),
+            .endTime = event->playerEndTime(),
             .levels = totalLevels(),
             .levelsLeft = totalLevels() - step,
             .setNo = event->tier,

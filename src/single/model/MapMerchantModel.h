@@ -49,7 +49,7 @@ public:
     /// The merchant has come, but has not introduced himself yet.
     bool canStartEvent() const;
     /// Tutorials on the map wait while this is true.
-    bool areParcelsFalling() const { return _parcelsFall.isPending(); }
+    bool areParcelsFalling() const { return _parcelsFallDelay.isPending(); }
     bool canShowTime() const;
     /// The text for the time that the merchant stays.
     std::string getTimeLabel() const;
@@ -88,7 +88,7 @@ public:
     /// The last parcel was won and not opened yet.
     bool waitingReward() const;
     /// The level whose parcel was won and not opened yet, or 0.
-    static int unopenedLevel();
+    static int unopenedParcelLevel();
     /// Called when the player has opened a parcel.
     void onGetReward();
 
@@ -97,7 +97,7 @@ public:
     /// The merchant leaves the map, and the server is told that his event is over.
     void removeMerchantLevel();
     /// Called when the time of a merchant's event has run out. The next merchant may already be on the map.
-    void onTimeOut(int eventId);
+    void onEventTimeOut(int eventId);
     /// Reports that the merchant's event has ended before the player has won all of its levels.
     void sentFailStats() const;
 
@@ -107,13 +107,13 @@ private:
     EventSender& _dispatcher;
     std::optional<int> _eventId;
     int _playedLevel = 0; // the level in play, if a victory counts for the merchant; otherwise 0
-    DelayedCall _parcelsFall;
+    DelayedCall _parcelsFallDelay;
 
     Value levels() const;
     /// The index of the level among the merchant's levels, or none.
     std::optional<size_t> indexOfLevel(int level) const;
     /// How many of the merchant's levels were won.
-    int wonLevels() const;
+    int wonLevelCount() const;
     LiveOpVO* chooseEvent() const;
     static bool hasBegun(const LiveOpVO& event);
     void beginEvent(LiveOpVO& event);

@@ -8,11 +8,11 @@
 void ProductCatalogue::readProducts(const Value& panels)
 {
     _products.clear();
-    _sales.clear();
+    _salesByProductType.clear();
     for (const char* type : {FEATURED_PANEL_TYPE, COINS_PANEL_TYPE, CASH_PANEL_TYPE, SPECIAL_OFFER_TYPE,
                              SUBSCRIPTION_TYPE, DEALS_PANEL_TYPE, PROGRESSIVE_PANEL_TYPE}) {
         addPackages(panels[type]["packages"], type);
-        _sales[type] = panels[type]["sale"].text();
+        _salesByProductType[type] = panels[type]["sale"].text();
     }
 }
 
@@ -52,11 +52,11 @@ bool ProductCatalogue::hasActiveProducts(const std::string& type) const
 
 std::string ProductCatalogue::getSale(const std::string& type) const
 {
-    const auto sale = _sales.find(type);
-    return sale == _sales.end() ? "" : sale->second;
+    const auto sale = _salesByProductType.find(type);
+    return sale == _salesByProductType.end() ? "" : sale->second;
 }
 
-std::vector<const ProductVO*> ProductCatalogue::productsOf(const char* type) const
+std::vector<const ProductVO*> ProductCatalogue::productsOfType(const char* type) const
 {
     std::vector<const ProductVO*> products;
     for (const ProductVO& product : _products)
@@ -68,7 +68,7 @@ std::vector<const ProductVO*> ProductCatalogue::productsOf(const char* type) con
 const ProductVO* ProductCatalogue::getCurrentFeaturedProduct() const
 {
     const ProductVO* last = getProductById(ProfileModel::current().lastuserPurchasePackageId);
-    std::vector<const ProductVO*> offers = productsOf(FEATURED_PANEL_TYPE);
+    std::vector<const ProductVO*> offers = productsOfType(FEATURED_PANEL_TYPE);
     if (!last || offers.empty())
         return nullptr;
     std::ranges::stable_sort(offers, {}, &ProductVO::id);

@@ -35,11 +35,11 @@ public:
     /// The sale for products of this type, or "".
     std::string getSale(const std::string& type) const;
 
-    std::vector<const ProductVO*> coinsProducts() const { return productsOf(COINS_PANEL_TYPE); }
-    std::vector<const ProductVO*> cashProducts() const { return productsOf(CASH_PANEL_TYPE); }
-    std::vector<const ProductVO*> livesProducts() const { return productsOf(LIVES_PANEL_TYPE); }
-    std::vector<const ProductVO*> specialOfferProducts() const { return productsOf(SPECIAL_OFFER_TYPE); }
-    std::vector<const ProductVO*> subscriptionProducts() const { return productsOf(SUBSCRIPTION_TYPE); }
+    std::vector<const ProductVO*> coinsProducts() const { return productsOfType(COINS_PANEL_TYPE); }
+    std::vector<const ProductVO*> cashProducts() const { return productsOfType(CASH_PANEL_TYPE); }
+    std::vector<const ProductVO*> livesProducts() const { return productsOfType(LIVES_PANEL_TYPE); }
+    std::vector<const ProductVO*> specialOfferProducts() const { return productsOfType(SPECIAL_OFFER_TYPE); }
+    std::vector<const ProductVO*> subscriptionProducts() const { return productsOfType(SUBSCRIPTION_TYPE); }
     /// The featured product that costs a little more than the player's last purchase; nullptr if that is unknown.
     const ProductVO* getCurrentFeaturedProduct() const;
 
@@ -55,8 +55,8 @@ protected:
     ProductVO* findByPlatformId(const std::string& platformId);
 
 private:
-    std::map<std::string, std::string> _sales; // the sale for each type of products
+    std::map<std::string, std::string> _salesByProductType; // the sale for each type of products
 
     void addPackages(const Value& packages, const char* type);
-    std::vector<const ProductVO*> productsOf(const char* type) const;
+    std::vector<const ProductVO*> productsOfType(const char* type) const;
 };

@@ -63,7 +63,7 @@ constexpr int IOS_FAILURE_CODE = 7001, ANDROID_FAILURE_CODE = 7002, NOT_CONSUMED
               NO_ANSWER_CODE = 9001;
 constexpr int64_t VERIFIED_STATUS = 800; // the status in the game server's answer
 
-constexpr auto ANSWER_TIMEOUT = 8000ms; // for the verification, before the player is told that it takes longer
+constexpr auto VERIFICATION_TIMEOUT = 8000ms; // for the verification, before the player is told that it takes longer
 
 bool isAndroid()
 {
@@ -82,9 +82,9 @@ void report(const char* type, Value record)
 ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &ProductsModel::onNetworkChanged);
-    listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onActivated);
+    listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onAppActivated);
     listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::showDealWhenIdle);
-    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::showPendingGain);
+    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::showPendingCoinGain);
 }
 
 // ---- the catalogue
@@ -118,8 +118,8 @@ void ProductsModel::loadCreditedOrders(const Value& transactions)
             UncheckedPurchases::remove(purchase.transactionId);
             finishPurchase(purchase.toBilling());
             if (const ProductVO* product = findByPlatformId(purchase.platformId)) {
-                reportSale(product->award);
-                showGainLater(product->award.coins);
+                reportPurchasedContents(product->award);
+                showCoinGainLater(product->award.coins);
             }
         }
 }
@@ -150,7 +150,7 @@ void ProductsModel::onNetworkChanged()
 
 /// The player returns to the game and may have paid for something meanwhile. Android's store has to be asked about
 /// that; on iOS the store reports it by itself.
-void ProductsModel::onActivated()
+void ProductsModel::onAppActivated()
 {
     if (_paymentsServiceReady && isAndroid())
         Billing::current().requestOwnedProducts();
@@ -162,19 +162,19 @@ void ProductsModel::startPaymentsProvider()
     Billing& store = Billing::current();
     if (!Context::isOnline() || std::exchange(_isStarted, true) || !store.isSupported())
         return;
-    listen(store, Billing::Event::SET_UP, &ProductsModel::onSetUp);
-    listen(store, Billing::Event::OWNED_PRODUCTS, &ProductsModel::onOwned);
+    listen(store, Billing::Event::SET_UP, &ProductsModel::onBillingReady);
+    listen(store, Billing::Event::OWNED_PRODUCTS, &ProductsModel::onOwnedProducts);
     listen(store, Billing::Event::OWNED_PRODUCTS_FAILED, &ProductsModel::prepareStore);
-    listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProducts);
+    listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProductsReceived);
     listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
-    listen(store, Billing::Event::CONSUMED, &ProductsModel::onConsumed);
+    listen(store, Billing::Event::CONSUMED, &ProductsModel::onProductConsumed);
     listen(store, Billing::Event::CONSUME_FAILED, &ProductsModel::onConsumeFailed);
-    listen(store, Billing::Event::PURCHASES_UPDATED, &ProductsModel::onPurchases);
+    listen(store, Billing::Event::PURCHASES_UPDATED, &ProductsModel::onPurchasesUpdated);
     listen(store, Billing::Event::PURCHASE_FAILED, &ProductsModel::onPurchaseFailed);
     store.setUp(isAndroid() ? Context::config()["ANDROID_PUBLIC_KEY"].text() : "");
 }
 
-void ProductsModel::onSetUp()
+void ProductsModel::onBillingReady()
 {
     _paymentsServiceReady = true;
     if (isAndroid())
@@ -184,13 +184,13 @@ void ProductsModel::onSetUp()
 }
 
 /// Handles all purchases that the store lists. The game may not know some of them, because it was closed too soon.
-void ProductsModel::onOwned(const Billing::Event& event)
+void ProductsModel::onOwnedProducts(const Billing::Event& event)
 {
     _unconsumedProducts.clear(); // another device may have consumed some
     for (const Billing::Purchase& purchase : event.purchases) {
         _unconsumedProducts.insert(purchase.productId);
         if (!purchase.isFinished)
-            handlePaid(purchase);
+            handlePaidPurchase(purchase);
     }
     removeUnconfirmedOrders();
     prepareStore();
@@ -199,7 +199,7 @@ void ProductsModel::onOwned(const Billing::Event& event)
 /// Called when the store has listed all purchases, so orders that are still unconfirmed never reached the store.
 void ProductsModel::removeUnconfirmedOrders() const
 {
-    if (_requestedProduct.empty() && _pendingPurchase.empty())
+    if (_productBeingBought.empty() && _productToBuyWhenConsumed.empty())
         PlacedOrders::removeUnconfirmedOrders();
 }
 
@@ -217,11 +217,11 @@ void ProductsModel::loadMobileProducts()
 
 /// Reads the prices in the list. If all prices are known, the list only means that a consumed product can be bought
 /// again.
-void ProductsModel::onProducts(const Billing::Event& event)
+void ProductsModel::onProductsReceived(const Billing::Event& event)
 {
     if (!_productsLoaded || isAnyPriceMissing())
         storeDevicePrices(event.products);
-    if (const std::string product = std::exchange(_pendingPurchase, {}); !product.empty())
+    if (const std::string product = std::exchange(_productToBuyWhenConsumed, {}); !product.empty())
         startPurchase(product);
 }
 
@@ -265,9 +265,9 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     report("IAB Products Failed", Value::record({{"errorData", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
     // a purchase that has waited for the list of products fails as well
-    const std::string pending = std::exchange(_pendingPurchase, {});
+    const std::string pending = std::exchange(_productToBuyWhenConsumed, {});
     if (!pending.empty()) {
-        PlacedOrders::completeOrder(pending);
+        PlacedOrders::removeOrderAndGetBuyer(pending);
         notifyFailure();
     }
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
@@ -286,21 +286,21 @@ void ProductsModel::purchaseProduct(const std::string& id)
         return awaitVerification(*paid);
     PlacedOrders::add(product->platformId);
     if (_unconsumedProducts.contains(product->platformId)) {
-        _pendingPurchase = product->platformId;
+        _productToBuyWhenConsumed = product->platformId;
         Billing::current().consume(product->platformId);
     } else {
-        _pendingPurchase.clear();
+        _productToBuyWhenConsumed.clear();
         startPurchase(product->platformId);
     }
 }
 
 void ProductsModel::startPurchase(const std::string& platformId)
 {
-    _requestedProduct = platformId;
+    _productBeingBought = platformId;
     Billing::current().purchase(platformId);
 }
 
-void ProductsModel::onConsumed(const Billing::Event& event)
+void ProductsModel::onProductConsumed(const Billing::Event& event)
 {
     for (const Billing::Purchase& purchase : event.purchases)
         _unconsumedProducts.erase(purchase.productId);
@@ -309,14 +309,14 @@ void ProductsModel::onConsumed(const Billing::Event& event)
 
 void ProductsModel::onConsumeFailed(const Billing::Event& event)
 {
-    PlacedOrders::completeOrder(std::exchange(_pendingPurchase, {}));
+    PlacedOrders::removeOrderAndGetBuyer(std::exchange(_productToBuyWhenConsumed, {}));
     report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED_CODE}, {"errorData", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED_CODE));
     notifyFailure();
     Billing::current().requestOwnedProducts(); // the product may have been consumed although the answer was lost
 }
 
-void ProductsModel::onPurchases(const Billing::Event& event)
+void ProductsModel::onPurchasesUpdated(const Billing::Event& event)
 {
     using State = Billing::State;
     for (const Billing::Purchase& purchase : event.purchases) {
@@ -327,15 +327,15 @@ void ProductsModel::onPurchases(const Billing::Event& event)
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;
         if (purchase.state == State::PURCHASED) {
-            handlePaid(purchase);
+            handlePaidPurchase(purchase);
             continue;
         }
-        PlacedOrders::completeOrder(purchase.productId, purchase.transactionId);
+        PlacedOrders::removeOrderAndGetBuyer(purchase.productId, purchase.transactionId);
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED || purchase.state == State::NOT_ALLOWED)
             showError("alert_serverError_purchase",
                       std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
-        if (purchase.productId == _requestedProduct)
+        if (purchase.productId == _productBeingBought)
             notifyFailure();
     }
 }
@@ -348,8 +348,8 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
         Billing::current().finish(event.purchases.front());
     if (isOwned && isAndroid())
         Billing::current().requestOwnedProducts(); // the game does not know the earlier purchase
-    if (isAndroid() || isCancelled) {              // on iOS `onPurchases` handles the failure
-        PlacedOrders::completeOrder(_requestedProduct);
+    if (isAndroid() || isCancelled) {              // on iOS `onPurchasesUpdated` handles the failure
+        PlacedOrders::removeOrderAndGetBuyer(_productBeingBought);
         notifyFailure();
     }
     if (isAndroid())
@@ -366,15 +366,15 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 /// Handles a paid purchase that the store reports, perhaps not for the first time. If another player on this device has
 /// ordered it, it is stored in that player's record until the next sign-in. On iOS the store may report such a purchase
 /// when this player buys the same product: then this player has bought nothing and has to try again.
-void ProductsModel::handlePaid(const Billing::Purchase& purchase)
+void ProductsModel::handlePaidPurchase(const Billing::Purchase& purchase)
 {
     const PurchaseVO own = PurchaseVO::from(purchase);
     const bool isKnown = UncheckedPurchases::find(own.platformId).has_value(); // the player is waiting already
     if (_creditedOrders.contains(own.orderId))
         finishPurchase(purchase);
-    else if (UncheckedPurchases::add(own) == UserModel::userId())
-        return isKnown ? verify(own) : awaitVerification(own);
-    if (purchase.productId != _requestedProduct || !PlacedOrders::removeOwnOrder(_requestedProduct))
+    else if (UncheckedPurchases::addAndGetBuyer(own) == UserModel::userId())
+        return isKnown ? verifyPurchase(own) : awaitVerification(own);
+    if (purchase.productId != _productBeingBought || !PlacedOrders::removeOwnOrder(_productBeingBought))
         return;
     finishPurchase(purchase);
     notifyFailure();
@@ -389,14 +389,14 @@ void ProductsModel::finishPurchase(const Billing::Purchase& purchase)
     Billing::current().finish(purchase);
 }
 
-/// Verifies a purchase while the player waits. `ANSWER_TIMEOUT` is long enough for a second call if the first one
+/// Verifies a purchase while the player waits. `VERIFICATION_TIMEOUT` is long enough for a second call if the first one
 /// fails.
 void ProductsModel::awaitVerification(const PurchaseVO& purchase)
 {
     _awaitedTransactions.insert(purchase.transactionId);
     _verificationTimer.stop();
-    _verificationTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
-    verify(purchase);
+    _verificationTimer = timer(VERIFICATION_TIMEOUT, &ProductsModel::showDelay);
+    verifyPurchase(purchase);
 }
 
 /// Tells the player that the verification takes longer, and ends the waiting, so that the store can be used again. The
@@ -404,7 +404,7 @@ void ProductsModel::awaitVerification(const PurchaseVO& purchase)
 void ProductsModel::showDelay()
 {
     if (!Renderer::current().isRunning()) {
-        _verificationTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
+        _verificationTimer = timer(VERIFICATION_TIMEOUT, &ProductsModel::showDelay);
         return;
     }
     if (std::exchange(_awaitedTransactions, {}).empty())
@@ -420,7 +420,7 @@ void ProductsModel::showDelay()
 
 /// Sends a receipt to the game server. For a product that is no longer sold, the server finds the contents by the
 /// receipt.
-void ProductsModel::verify(const PurchaseVO& purchase)
+void ProductsModel::verifyPurchase(const PurchaseVO& purchase)
 {
     if (_products.empty())
         return;
@@ -439,7 +439,7 @@ void ProductsModel::verify(const PurchaseVO& purchase)
 void ProductsModel::verifyAllPurchases()
 {
     for (const PurchaseVO& purchase : UncheckedPurchases::all())
-        verify(purchase);
+        verifyPurchase(purchase);
 }
 
 /// Handles the server's answer. If the alert about the delay is still open, it is closed first; the modal background
@@ -451,12 +451,12 @@ void ProductsModel::onVerificationAnswer(const PurchaseVO& purchase, const Value
         return; // no result; the purchase is verified again later
     if (const Ref<Panel> notice = _slowVerificationAlert.get()) {
         notice->close();
-        PopUpManager::current().prepareBackgroundScreen(*notice);
+        PopUpManager::current().showBackgroundForNextPanel(*notice);
         timer(50ms, &ProductsModel::onVerificationAnswer, purchase, answer);
         return;
     }
     _awaitedTransactions.erase(purchase.transactionId);
-    _requestedProduct.clear();
+    _productBeingBought.clear();
     finishPurchase(purchase.toBilling());
     if (status == VERIFIED_STATUS)
         return onVerified(purchase, answer);
@@ -484,11 +484,11 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
     const int coins = isDue && product ? product->award.coins : 0;
     if (popUps.getTopPanel<Panel>() == open)
-        showGainLater(coins);
+        showCoinGainLater(coins);
     else
-        showGain(coins); // a panel has opened or closed: show the coins above the top one
+        showCoinGain(coins); // a panel has opened or closed: show the coins above the top one
     if (isDue && product && product->type == SUBSCRIPTION_TYPE)
-        SubscriptionModel::current().onBought(*product);
+        SubscriptionModel::current().onSubscriptionBought(*product);
 }
 
 void ProductsModel::onRejected(const std::string& productId, int64_t status)
@@ -506,21 +506,21 @@ void ProductsModel::giveContents(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     SetupMap::setBuyer(true);
-    UserModel::current().creditSilently({award.coins, award.cash}, true); // `showGain` plays the sound
+    UserModel::current().creditSilently({award.coins, award.cash}, true); // `showCoinGain` plays the sound
     for (const ProductVO::Helper& each : award.helpers)
         HelpersModel::current().awardHelper(each.helper, each.amount);
     if (award.hasLives()) {
         LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOfUnit(award.lives));
         LivesModel::current().getLives();
     }
-    reportSale(award);
+    reportPurchasedContents(award);
     if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
         _soldOneTimeOffers.insert(product.id);
         applyDevicePrices();
     }
 }
 
-void ProductsModel::reportSale(const ProductVO::Award& award)
+void ProductsModel::reportPurchasedContents(const ProductVO::Award& award)
 {
     StatsController& reports = StatsController::current();
     const int levelNo = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN
@@ -534,11 +534,11 @@ void ProductsModel::reportSale(const ProductVO::Award& award)
     };
     note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
-    reportLives(award, levelNo);
+    reportPurchasedLives(award, levelNo);
     reports.sendStatsEvents();
 }
 
-void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
+void ProductsModel::reportPurchasedLives(const ProductVO::Award& award, int levelNo)
 {
     StatsController& reports = StatsController::current();
     if (award.lives.empty() || award.interval == 0)
@@ -550,7 +550,7 @@ void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
                            levelNo);
 }
 
-void ProductsModel::showGain(int coins) const
+void ProductsModel::showCoinGain(int coins) const
 {
     if (coins == 0)
         return;
@@ -559,35 +559,35 @@ void ProductsModel::showGain(int coins) const
 }
 
 /// Tells the player of received coins later, because another panel is open.
-void ProductsModel::showGainLater(int coins)
+void ProductsModel::showCoinGainLater(int coins)
 {
     if (coins == 0)
         return;
     UserModel& user = UserModel::current();
     user.hideCoinsUntilAnnounced(UserModel::PURCHASE, user.unannouncedCoins(UserModel::PURCHASE) + coins);
-    showPendingGain();
+    showPendingCoinGain();
 }
 
 /// Tells the player of received coins as soon as no other panel is open. Not on the start screen, which has no purse,
 /// and not during the animations after a victory.
-void ProductsModel::showPendingGain()
+void ProductsModel::showPendingCoinGain()
 {
     const auto untold = [] { return UserModel::current().unannouncedCoins(UserModel::PURCHASE); };
     if (untold() == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
     const auto tell = [this, untold] {
         if (const GameModel& game = GameModel::current(); game.gameStarted() && (!game.playing || game.isWon()))
-            return showPendingGain();
+            return showPendingCoinGain();
         const int coins = untold();
         UserModel::current().hideCoinsUntilAnnounced(UserModel::PURCHASE, 0);
-        showGain(coins);
+        showCoinGain(coins);
     };
     AutoPopController::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
 }
 
 void ProductsModel::notifyFailure(const std::string& productId, const std::string& code)
 {
-    _requestedProduct.clear();
+    _productBeingBought.clear();
     _dispatcher.send(ProductEvent::PAYMENT_FAILED, {.productId = productId, .failureCode = code});
 }
 

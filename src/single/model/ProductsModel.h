@@ -69,25 +69,25 @@ private:
     std::set<std::string> _soldOneTimeOffers; // bought products that are only offered again after the next start
 
     std::set<std::string>
-        _unconsumedProducts;      // Android: products that have to be consumed before they can be bought again
-    std::string _pendingPurchase; // Android: the product to buy when it has been consumed
+        _unconsumedProducts;               // Android: products that have to be consumed before they can be bought again
+    std::string _productToBuyWhenConsumed; // Android: the product to buy when it has been consumed
     std::set<std::string> _awaitedTransactions; // transactions for whose verification the player waits
     std::set<std::string> _creditedOrders;      // order ids of the purchases that the player has got
-    std::string _requestedProduct;              // the product that the player is buying now
+    std::string _productBeingBought;            // the product that the player is buying now
     Timer _verificationTimer;                   // until a waiting player is told that the verification takes longer
     Weak<Panel> _slowVerificationAlert;         // tells the player that the verification takes longer
 
     void loadCreditedOrders(const Value& transactions);
     void prepareStore();
     void onNetworkChanged();
-    void onActivated();
-    void onSetUp();
-    void onOwned(const Billing::Event& event);
-    void onProducts(const Billing::Event& event);
+    void onAppActivated();
+    void onBillingReady();
+    void onOwnedProducts(const Billing::Event& event);
+    void onProductsReceived(const Billing::Event& event);
     void onProductsFailed(const Billing::Event& event);
-    void onConsumed(const Billing::Event& event);
+    void onProductConsumed(const Billing::Event& event);
     void onConsumeFailed(const Billing::Event& event);
-    void onPurchases(const Billing::Event& event);
+    void onPurchasesUpdated(const Billing::Event& event);
     void onPurchaseFailed(const Billing::Event& event);
     bool isAnyPriceMissing() const;
     void applyDevicePrices();
@@ -95,22 +95,22 @@ private:
 
     void startPurchase(const std::string& platformId);
     void removeUnconfirmedOrders() const;
-    void handlePaid(const Billing::Purchase& purchase);
+    void handlePaidPurchase(const Billing::Purchase& purchase);
     void finishPurchase(const Billing::Purchase& purchase);
     void awaitVerification(const PurchaseVO& purchase);
     void showDelay();
-    void verify(const PurchaseVO& purchase);
+    void verifyPurchase(const PurchaseVO& purchase);
     void verifyAllPurchases();
     void onVerificationAnswer(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const Value& answer);
     void onRejected(const std::string& productId, int64_t status);
     void giveContents(const ProductVO& product);
-    static void reportSale(const ProductVO::Award& award);
-    static void reportLives(const ProductVO::Award& award, int levelNo);
+    static void reportPurchasedContents(const ProductVO::Award& award);
+    static void reportPurchasedLives(const ProductVO::Award& award, int levelNo);
 
-    void showGain(int coins) const;
-    void showGainLater(int coins);
-    void showPendingGain();
+    void showCoinGain(int coins) const;
+    void showCoinGainLater(int coins);
+    void showPendingCoinGain();
     void showDealWhenIdle();
     void notifyFailure(const std::string& productId = "", const std::string& code = "");
     void showError(const std::string& key, const std::string& code = "") const;

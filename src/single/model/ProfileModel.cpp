@@ -21,8 +21,8 @@ static const DataReaders::PlayerReader player{
 
 ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &ProfileModel::onPaid);
-    listen(dispatcher, ClockEvent::SECOND, &ProfileModel::tick);
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &ProfileModel::onProductPaid);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &ProfileModel::tick);
 }
 
 void ProfileModel::loadProfile(const Value& data)
@@ -62,7 +62,7 @@ bool ProfileModel::setStory(int number)
 }
 
 /// If the player has missed several pages, only the newest one is shown. The book of stories contains the others.
-int ProfileModel::unseenStory(int world) const
+int ProfileModel::unseenStoryPage(int world) const
 {
     int gate = 0;
     for (const auto& [number, lock] : LevelsModel::current().locks())
@@ -80,7 +80,7 @@ void ProfileModel::enableSpecialSale(const std::string& saleId)
     _profile->specialSale = SaleVO{saleId, Countdown(Context::config()["SPECIAL_SALE_COOLDOWN"].integer())};
     store();
     _dispatcher.send(ProductEvent::SPECIAL_SALE_UPDATED);
-    sendCooldown(&ProfileVO::specialSale);
+    notifySaleCooldown(&ProfileVO::specialSale);
 }
 
 void ProfileModel::disableSpecialSale(const std::string& saleId)
@@ -90,7 +90,7 @@ void ProfileModel::disableSpecialSale(const std::string& saleId)
 }
 
 /// Ends an offer when its product was bought.
-void ProfileModel::onPaid(const ProductEvent& event)
+void ProfileModel::onProductPaid(const ProductEvent& event)
 {
     if (specialSale() && specialSale()->saleId == event.productId)
         disableSpecialSale(event.productId);
@@ -103,7 +103,7 @@ bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown
     if (!_profile || isDealActive() || !Context::isOnline())
         return false;
     setProgressiveSale(SaleVO{saleId, Countdown(cooldown), true});
-    sendCooldown(&ProfileVO::progressiveSale);
+    notifySaleCooldown(&ProfileVO::progressiveSale);
     return true;
 }
 
@@ -138,7 +138,7 @@ void ProfileModel::endSale(Sale sale)
                                                      : ProductEvent::PROGRESSIVE_SALE_UPDATED);
 }
 
-void ProfileModel::sendCooldown(Sale sale)
+void ProfileModel::notifySaleCooldown(Sale sale)
 {
     _dispatcher.send(sale == &ProfileVO::specialSale ? ProfileEvent::SALE_COOLDOWN_TICK
                                                      : ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
@@ -157,7 +157,7 @@ void ProfileModel::tickSale(Sale sale)
 {
     if (!_profile || !((*_profile).*sale) || !((*_profile).*sale)->cooldown.isRunning())
         return;
-    sendCooldown(sale);
+    notifySaleCooldown(sale);
     if (std::optional<SaleVO>& offer = (*_profile).*sale;
         offer && ServerClock::current().isSynchronized() && offer->cooldown.hasJustEnded())
         endSale(sale);

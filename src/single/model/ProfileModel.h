@@ -49,7 +49,7 @@ public:
     /// Records that the player has seen a story page. Returns false if that or a later page was seen before.
     bool setStory(int number);
     /// The last story page of the world that open gates have unlocked; 0 if the player has seen it.
-    int unseenStory(int world) const;
+    int unseenStoryPage(int world) const;
     int storyNo() const { return _profile ? _profile->storyNo : 0; }
     std::vector<int> trophies() const { return _profile ? _profile->trophies : std::vector<int>(); }
 
@@ -80,10 +80,10 @@ private:
     EventSender& _dispatcher;
     std::optional<ProfileVO> _profile;
 
-    void onPaid(const struct ProductEvent& event);
+    void onProductPaid(const struct ProductEvent& event);
     void store() const;
     void tick();
     void tickSale(Sale sale);
     void endSale(Sale sale);
-    void sendCooldown(Sale sale);
+    void notifySaleCooldown(Sale sale);
 };

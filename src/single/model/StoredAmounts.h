@@ -9,11 +9,11 @@ struct StoredAmounts {
     {
         const Value list = Value::list();
         for (const auto& one : all) {
-            const Value own = Value::record({{"name", one.name}, {"amount", one.amount}});
+            const Value entry = Value::record({{"name", one.name}, {"amount", one.amount}});
             if constexpr (requires { one.info; })
-                own.set("info", one.info); // where an item was got
-            if (one.amount != 0 || own["info"])
-                list.add(own);
+                entry.set("info", one.info); // where an item was got
+            if (one.amount != 0 || entry["info"])
+                list.add(entry);
         }
         return list;
     }

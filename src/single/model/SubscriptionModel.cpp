@@ -33,7 +33,7 @@ const DataReaders::PlayerReader player{
     [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END_KEY].integer()); }};
 
 /// The length of the subscription that the store sells.
-int daysOnSale()
+int offeredSubscriptionDays()
 {
     const auto products = ProductsModel::current().subscriptionProducts();
     return products.empty() ? 0 : static_cast<int>(std::lround(products.front()->award.subscription / double{DAY}));
@@ -43,7 +43,7 @@ int daysOnSale()
 
 SubscriptionModel::SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ClockEvent::SECOND, &SubscriptionModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &SubscriptionModel::tick);
 }
 
 void SubscriptionModel::loadData(const Value& table)
@@ -72,7 +72,8 @@ void SubscriptionModel::setActive(const Value& subscription)
         return; // `showAwarding` stays, since today's gift may not have been shown yet
     showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
     giveDailyAward();
-    AutoPopController::current().showWhenIdle([this] { showGift(); }); // if the map is open already, after all panels
+    AutoPopController::current().showWhenIdle(
+        [this] { showDailyGift(); }); // if the map is open already, after all panels
 }
 
 /// Gives no gift, because only the server knows whether one is due.
@@ -91,7 +92,7 @@ void SubscriptionModel::setEndTime(int64_t end)
     StorageManager::current().flushData();
 }
 
-void SubscriptionModel::onBought(const ProductVO& product)
+void SubscriptionModel::onSubscriptionBought(const ProductVO& product)
 {
     if (isActive()) {
         setEndTime(_end + product.award.subscription);
@@ -104,7 +105,7 @@ void SubscriptionModel::onBought(const ProductVO& product)
 }
 
 /// Shows the daily gift if the map is open. Otherwise the map does that when it opens.
-void SubscriptionModel::showGift() const
+void SubscriptionModel::showDailyGift() const
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         _dispatcher.send(MapEvent::CHECK_SUBSCRIPTION_AWARD);
@@ -112,7 +113,7 @@ void SubscriptionModel::showGift() const
 
 void SubscriptionModel::applyBenefits()
 {
-    const auto multiplier = _benefits.find(SubscriptionAwardVO::WIN_COINS);
+    const auto multiplier = _benefits.find(SubscriptionAwardVO::VICTORY_COINS);
     _coinsMultiplier = multiplier == _benefits.end() ? 1 : multiplier->second.quantity;
     _hasUnlimitedLamp = _benefits.contains(SubscriptionAwardVO::LAMP);
 }
@@ -122,7 +123,7 @@ void SubscriptionModel::applyBenefits()
 void SubscriptionModel::giveDailyAward() const
 {
     const Value gift = Value::record({{"coins", Value::record()}, {"lives", Value::record()}});
-    const int days = daysOnSale();
+    const int days = offeredSubscriptionDays();
     for (const auto& [id, benefit] : _benefits) {
         const auto report = [days](const char* type, const char* currency, int value) {
             StatsController::current().awardSubscriptionStat(type, currency, value, days);
@@ -139,7 +140,7 @@ void SubscriptionModel::giveDailyAward() const
             if (!showAwarding)
                 LivesModel::current().landLives(benefit.quantity);
             report("lives_per_day_subscribe", UserModel::LIVES, benefit.quantity);
-        } else if (id == SubscriptionAwardVO::WIN_COINS) {
+        } else if (id == SubscriptionAwardVO::VICTORY_COINS) {
             report("more_coin_reward_subscribe", "doubleCoins", benefit.quantity);
         } else if (id == SubscriptionAwardVO::LAMP) {
             report("lamp_subscribe", "helper", 1);

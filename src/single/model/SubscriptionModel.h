@@ -29,7 +29,7 @@ public:
     /// Continues the subscription until its stored end, after a start without the server.
     void resume(int64_t end);
     /// Called after a purchase: begins the subscription with some extra time, or extends a running one.
-    void onBought(const ProductVO& product);
+    void onSubscriptionBought(const ProductVO& product);
 
     bool isActive() const { return expireTme() > 0; }
     int expireTme() const; // the seconds that are left
@@ -67,7 +67,7 @@ private:
     TimeLeft timeLeft() const;
     void setEndTime(int64_t end);
     void applyBenefits();
-    void showGift() const;
+    void showDailyGift() const;
     void giveDailyAward() const;
     void tick();
 };

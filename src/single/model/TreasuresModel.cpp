@@ -17,7 +17,7 @@ static const DataReaders::TablesReader tables{
 namespace {
 
 /// The entry for a full treasure in the `info` of the item "chest".
-std::string entryOf(int zone, int chestLevel)
+std::string fullTreasureEntry(int zone, int chestLevel)
 {
     return std::to_string(zone) + "_" + std::to_string(chestLevel);
 }
@@ -56,12 +56,12 @@ void TreasuresModel::collectItem(const std::string& item, int levelNo) const
     if (const ZoneTreasureVO* treasure = getTreasureByZone(zone))
         for (const ZoneTreasureLevelVO& chest : treasure->treasures)
             if (before < chest.keys && chest.keys <= gathered)
-                ItemsModel::current().addItemLocally(ItemsModel::CHEST, 1, entryOf(zone, chest.level));
+                ItemsModel::current().addItemLocally(ItemsModel::CHEST, 1, fullTreasureEntry(zone, chest.level));
 }
 
 bool TreasuresModel::shouldBeAwarded(int zone, int chestLevel) const
 {
-    return ItemsModel::current().hasGotByString(ItemsModel::CHEST, entryOf(zone, chestLevel));
+    return ItemsModel::current().hasGotByString(ItemsModel::CHEST, fullTreasureEntry(zone, chestLevel));
 }
 
 std::vector<int> TreasuresModel::zonesWithFullTreasure() const
@@ -72,7 +72,7 @@ std::vector<int> TreasuresModel::zonesWithFullTreasure() const
     return zones;
 }
 
-int TreasuresModel::fullTreasure(int zone) const
+int TreasuresModel::fullTreasureLevel(int zone) const
 {
     const ZoneTreasureLevelVO* chest = getTreasureByZoneAndKeys(zone, UserModel::current().getAllKeysByZone(zone));
     return chest && shouldBeAwarded(zone, chest->level) ? chest->level : 0;
@@ -86,11 +86,11 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
     const auto chest = std::ranges::find(treasure->treasures, chestLevel, &ZoneTreasureLevelVO::level);
     if (chest == treasure->treasures.end())
         return false;
-    ItemsModel::current().removeItemLocally(ItemsModel::CHEST, entryOf(zone, chestLevel));
+    ItemsModel::current().removeItemLocally(ItemsModel::CHEST, fullTreasureEntry(zone, chestLevel));
 
     // This call tells the server about all contents.
     const Value rewards = chest->rewards;
-    CallsMap::current().openTreasure(entryOf(zone, chestLevel), rewards);
+    CallsMap::current().openTreasure(fullTreasureEntry(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);
     Awards::give(reward);
     const auto report = [=](const std::string& name, int amount) {

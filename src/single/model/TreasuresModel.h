@@ -25,7 +25,7 @@ public:
     /// The zones with a full treasure, in the order in which they were filled.
     std::vector<int> zonesWithFullTreasure() const;
     /// The number of the zone's full treasure; 0 if there is none.
-    int fullTreasure(int zone) const;
+    int fullTreasureLevel(int zone) const;
     /// Gives the player the contents of a full treasure. Returns false if it is not full or was given before.
     bool reward(int zone, int chestLevel) const;
 

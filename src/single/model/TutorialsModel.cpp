@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double CHECK_INTERVAL = 0.1; // while a step is shown, seconds between two checks whether it is still due
+constexpr double STEP_CHECK_INTERVAL = 0.1; // while a step is shown, seconds between two checks whether it is still due
 
 const DataReaders::TablesReader tables{
     [](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
@@ -28,7 +28,7 @@ const DataReaders::PlayerReader player{
     [](const Value& answer) { TutorialsModel::current().loadCompletedTutorials(answer["tutorials"]); },
     [](const Value& stored) { TutorialsModel::current().loadCompletedTutorials(stored["tutorials"]); }};
 
-bool isTooEarly(const std::string& booster)
+bool isHelperLocked(const std::string& booster)
 {
     const HelpersModel& helpers = HelpersModel::current();
     return !booster.empty() && helpers.getHelper(booster) && !helpers.isUnlocked(booster);
@@ -37,7 +37,7 @@ bool isTooEarly(const std::string& booster)
 bool isDue(const TutorialVO& step)
 {
     const TutorialStep& own = TutorialStep::find(step.id);
-    return !isTooEarly(own.helper) && own.isDue();
+    return !isHelperLocked(own.helper) && own.isDue();
 }
 
 } // namespace
@@ -46,7 +46,7 @@ TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher
 {
     listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onTrigger);
     listen(dispatcher, TutorialEvent::CLOSE_TUTORIAL, &TutorialsModel::hideTutorial);
-    listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onRead);
+    listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onTutorialRead);
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::onScreenChange);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &TutorialsModel::onResize);
     listen(dispatcher, ScreenEvent::RESIZE, &TutorialsModel::onResize);
@@ -73,7 +73,7 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
     for (TutorialVO& tutorial : _tutorials)
         tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
     if (_current)
-        markViewed(_current->step.id, true); // a sign-in is possible while the step is shown
+        setViewed(_current->step.id, true); // a sign-in is possible while the step is shown
     storeCompleted();
 }
 
@@ -101,7 +101,7 @@ bool TutorialsModel::hasCompletedTutorial(const std::string& id)
     return tutorial && tutorial->viewed;
 }
 
-bool TutorialsModel::isUnseen(const std::string& id)
+bool TutorialsModel::isTutorialUnseen(const std::string& id)
 {
     const TutorialVO* tutorial = getTutorial(id);
     return tutorial && !tutorial->viewed && !tutorial->isPostponed;
@@ -118,7 +118,7 @@ std::string TutorialsModel::displayedTutorial()
     return exists() && current()._current ? current()._current->step.id : "";
 }
 
-const TutorialVO* TutorialsModel::unseenTutorialOf(const std::string& booster)
+const TutorialVO* TutorialsModel::unseenHelperTutorial(const std::string& booster)
 {
     if (!exists())
         return nullptr;
@@ -131,7 +131,7 @@ const TutorialVO* TutorialsModel::unseenTutorialOf(const std::string& booster)
 
 bool TutorialsModel::willGiveHelper(const std::string& booster)
 {
-    const TutorialVO* lesson = unseenTutorialOf(booster);
+    const TutorialVO* lesson = unseenHelperTutorial(booster);
     return lesson && !lesson->wasShown && TutorialStep::find(lesson->id).givenHelper == booster;
 }
 
@@ -142,20 +142,20 @@ bool TutorialsModel::hasGivenHelper(const std::string& booster)
            });
 }
 
-bool TutorialsModel::showTutorialOf(const std::string& booster)
+bool TutorialsModel::showHelperTutorial(const std::string& booster)
 {
-    const TutorialVO* lesson = unseenTutorialOf(booster);
+    const TutorialVO* lesson = unseenHelperTutorial(booster);
     if (lesson)
-        showTutorialFor({.tutorialId = lesson->id});
+        showTutorialForEvent({.tutorialId = lesson->id});
     return lesson;
 }
 
-const TutorialVO* TutorialsModel::findTutorialFor(const std::string& trigger)
+const TutorialVO* TutorialsModel::findTutorialByTrigger(const std::string& trigger)
 {
     return exists() ? current().findStep({.trigger = trigger}, false) : nullptr;
 }
 
-bool TutorialsModel::showTutorialFor(const TutorialEvent& occasion)
+bool TutorialsModel::showTutorialForEvent(const TutorialEvent& occasion)
 {
     const TutorialVO* step = exists() ? current().findStep(occasion, true) : nullptr;
     if (!step)
@@ -167,7 +167,7 @@ bool TutorialsModel::showTutorialFor(const TutorialEvent& occasion)
     return true;
 }
 
-bool TutorialsModel::isShownFor(const std::string& trigger)
+bool TutorialsModel::isShownForTrigger(const std::string& trigger)
 {
     return exists() && current()._current && current()._current->event.trigger == trigger;
 }
@@ -216,7 +216,7 @@ void TutorialsModel::showWaitingTutorial()
     while (!_current && !_waitingEvents.empty()) {
         const TutorialEvent occasion = std::move(_waitingEvents.front());
         _waitingEvents.pop_front();
-        if (!showTutorialFor(occasion) && occasion.callBack)
+        if (!showTutorialForEvent(occasion) && occasion.callBack)
             occasion.callBack();
     }
 }
@@ -229,24 +229,24 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
     openPanel(false);
     if (const char* report = TutorialStep::find(step.id).shownFunnelStep)
         FunnelController::funnel(report);
-    markViewed(step.id, true);
+    setViewed(step.id, true);
     if (TutorialVO* record = find(step.id))
         record->wasShown = true;
 }
 
 void TutorialsModel::openPanel(bool isSilent)
 {
-    const TutorialVO shown = prepare(_current->step);
+    const TutorialVO shown = prepareStep(_current->step);
     _current->touchAreas = shown.touchAreas();
     _current->isPanelOpen = true;
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
                      {.initObj = {shown, _current->event.callBack, isSilent}, .lockBackground = false});
-    later(CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
 }
 
 /// Reads the step again, with all positions as they are now. If there is nothing to highlight, any tap closes the step,
 /// since the player could not follow it.
-TutorialVO TutorialsModel::prepare(const TutorialVO& step) const
+TutorialVO TutorialsModel::prepareStep(const TutorialVO& step) const
 {
     TutorialVO shown = TutorialVO::read(step.tableEntry);
     const TutorialStep& own = TutorialStep::find(step.id);
@@ -259,11 +259,11 @@ TutorialVO TutorialsModel::prepare(const TutorialVO& step) const
             shown.panel = {};
         }
     }
-    TutorialGeometry::resolvePositions(shown, origin(shown.bubbleOrigin), origin(BOARD));
+    TutorialGeometry::resolvePositions(shown, findOrigin(shown.bubbleOrigin), findOrigin(BOARD));
     return shown;
 }
 
-const DisplayObject* TutorialsModel::origin(const std::string& name) const
+const DisplayObject* TutorialsModel::findOrigin(const std::string& name) const
 {
     const auto found = _originsRegister.find(name);
     return found == _originsRegister.end() ? nullptr : found->second.get();
@@ -278,12 +278,12 @@ void TutorialsModel::closeIfNotDue()
     if (!_current || !_current->isPanelOpen)
         return;
     if (isDue(_current->step))
-        later(CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
+        later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
     else
         hideTutorial({});
 }
 
-void TutorialsModel::onRead(const TutorialEvent& event)
+void TutorialsModel::onTutorialRead(const TutorialEvent& event)
 {
     if (isTutorialDisplayed(event.tutorialId))
         _current->isRead = true;
@@ -309,12 +309,12 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
         step->isPostponed = step->wasDismissedBefore = !ended.isRead && event.isDismissed;
     _current.reset();
     const std::string& id = ended.step.id;
-    _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = id});
+    _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = id});
     if (ended.isRead)
         for (const std::string& taught : stepsWithSameContent(id))
             _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
     // not at once: the screen may be about to change, and then no further step is shown
-    later(CHECK_INTERVAL, &TutorialsModel::showWaitingTutorial);
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::showWaitingTutorial);
 }
 
 std::vector<std::string> TutorialsModel::stepsWithSameContent(const std::string& id)
@@ -323,7 +323,7 @@ std::vector<std::string> TutorialsModel::stepsWithSameContent(const std::string&
     return same.empty() ? std::vector{id} : std::vector{id, same};
 }
 
-void TutorialsModel::markViewed(const std::string& id, bool isViewed)
+void TutorialsModel::setViewed(const std::string& id, bool isViewed)
 {
     for (const std::string& each : stepsWithSameContent(id))
         if (TutorialVO* record = find(each))
@@ -335,7 +335,7 @@ void TutorialsModel::finish(const CurrentStep& shown)
 {
     const TutorialVO& step = shown.step;
     const TutorialStep& own = TutorialStep::find(step.id);
-    markViewed(step.id, shown.isRead && !own.isRepeatable);
+    setViewed(step.id, shown.isRead && !own.isRepeatable);
     if (shown.isRead && step.persistency) {
         for (const std::string& id : stepsWithSameContent(step.id)) {
             CallsMap::current().setTutorialStep(id);
@@ -354,7 +354,7 @@ void TutorialsModel::onResize()
 {
     if (!_current || !std::exchange(_current->isPanelOpen, false))
         return;
-    _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = _current->step.id, .willReopen = true});
+    _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = _current->step.id, .willReopen = true});
     timer(5ms, &TutorialsModel::reopenPanel);
 }
 

@@ -35,27 +35,27 @@ public:
     /// The player has seen the step, now or earlier.
     static bool hasCompletedTutorial(const std::string& id);
     /// The player has neither seen the step nor closed it unread on this screen.
-    static bool isUnseen(const std::string& id);
+    static bool isTutorialUnseen(const std::string& id);
     /// Returns true if this step is shown; without an id, if any is.
     static bool isTutorialDisplayed(const std::string& id = "");
     /// The id of the step that is shown, or "".
     static std::string displayedTutorial();
     /// The step that explains a booster, unless the player has seen it. Until then the booster shows no price.
-    static const TutorialVO* unseenTutorialOf(const std::string& booster);
+    static const TutorialVO* unseenHelperTutorial(const std::string& booster);
     /// The player will get the booster with its tutorial, which was not shown yet.
     static bool willGiveHelper(const std::string& booster);
     /// The player has got the booster with a tutorial.
     static bool hasGivenHelper(const std::string& booster);
     /// Shows the tutorial of a booster that the player has tapped. Returns false if the player has seen it already.
-    static bool showTutorialOf(const std::string& booster);
+    static bool showHelperTutorial(const std::string& booster);
     /// The first step for this trigger that was not seen yet and for which the player has come far enough, or nullptr.
     /// It need not be due yet: what it explains may not be on the screen.
-    static const TutorialVO* findTutorialFor(const std::string& trigger);
+    static const TutorialVO* findTutorialByTrigger(const std::string& trigger);
     /// Does the same as `TutorialEvent::TRIGGER_TUTORIAL`, and returns true if a step is shown now or after the current
     /// one. Otherwise `occasion.callBack` is not called.
-    static bool showTutorialFor(const TutorialEvent& occasion);
+    static bool showTutorialForEvent(const TutorialEvent& occasion);
     /// The step that is shown belongs to this trigger.
-    static bool isShownFor(const std::string& trigger);
+    static bool isShownForTrigger(const std::string& trigger);
     /// The step that is shown lets touches at this point reach the game.
     static bool isLocationPermitted(Point place);
 
@@ -88,19 +88,19 @@ private:
     void storeCompleted() const;
     /// The id of the step, and of another step that explains the same.
     static std::vector<std::string> stepsWithSameContent(const std::string& id);
-    void markViewed(const std::string& id, bool isViewed);
+    void setViewed(const std::string& id, bool isViewed);
 
-    void onTrigger(const TutorialEvent& event) { showTutorialFor(event); }
+    void onTrigger(const TutorialEvent& event) { showTutorialForEvent(event); }
     const TutorialVO* findStep(const TutorialEvent& occasion, bool mustBeDue) const;
     void onScreenChange();
     void showWaitingTutorial();
 
     void show(const TutorialVO& step, const TutorialEvent& event);
     void openPanel(bool isSilent);
-    TutorialVO prepare(const TutorialVO& step) const;
-    const DisplayObject* origin(const std::string& name) const;
+    TutorialVO prepareStep(const TutorialVO& step) const;
+    const DisplayObject* findOrigin(const std::string& name) const;
     void closeIfNotDue();
-    void onRead(const TutorialEvent& event);
+    void onTutorialRead(const TutorialEvent& event);
     void hideTutorial(const TutorialEvent& event);
     void finish(const CurrentStep& shown);
     void onResize();

@@ -32,7 +32,7 @@ static const DataReaders::PlayerReader player{
 
 namespace {
 
-Value newPlayer()
+Value newPlayerRecord()
 {
     return Value::record({{"userId", StorageManager::UNIDENTIFIED_ACCOUNT},
                           {"username", "Anonymous"},
@@ -44,7 +44,7 @@ Value newPlayer()
 constexpr const char* LOCALE_CHOSEN_KEY = "localeChosen";
 
 /// The coins for new stars, without the benefits of a subscription.
-int starsPrize(int stars)
+int baseStarsPrize(int stars)
 {
     const Value prizes = Context::config()["STARS_PRIZE"];
     return stars > 0 ? static_cast<int>(prizes[static_cast<size_t>(stars - 1)].integer()) : 0;
@@ -58,7 +58,7 @@ void UserModel::loadUserData(const Value& source)
     for (const auto [id, record] : players.members()) // all records are written together, so each must be small
         UserVO::packLevels(record["userData"]);
     UserVO next = preparedLevels(source) ? UserVO(source, std::move(_preparedLevels.levels))
-                                         : UserVO(source.isRecord() ? source : newPlayer());
+                                         : UserVO(source.isRecord() ? source : newPlayerRecord());
     _preparedLevels = {};
     const bool isSame = _user && _user->userId == next.userId;
     const UserVO known = isSame ? std::move(*_user) : UserVO(StorageManager::current().getUserData()["userData"]);
@@ -247,11 +247,11 @@ void UserModel::recordBoardStart(int levelNo)
 void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
 {
     AttemptVO& attempt = _user->attempt(levelNo, stage);
-    for (int64_t* first : {&attempt.firstTime, &_user->firstAttempt})
+    for (int64_t* first : {&attempt.firstAttemptTime, &_user->firstAttempt})
         if (*first == 0)
             *first = ServerClock::current().now();
     if (!isEasyModeCandidate)
-        attempt.lastTime = _user->lastAttempt = ServerClock::current().now();
+        attempt.lastAttemptTime = _user->lastAttempt = ServerClock::current().now();
 }
 
 void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
@@ -259,7 +259,7 @@ void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
     if (levelNo < nextLevel() || ending != GameModel::END_SUCCESS)
         return;
     AttemptVO& attempt = _user->attempt(levelNo, stage);
-    attempt.firstTime = attempt.lastTime = _user->firstAttempt = _user->lastAttempt = 0;
+    attempt.firstAttemptTime = attempt.lastAttemptTime = _user->firstAttempt = _user->lastAttempt = 0;
 }
 
 void UserModel::saveUserScore(const std::string& ending, const LevelResult& result)
@@ -292,16 +292,16 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     }
     const int prize = getStarsPrize(starsWon);
     changeMoney(MoneyVO::of(prize, STARS_CURRECY));
-    addPoints(result.score);
+    addExperience(result.score);
     notifyChange();
     updateSO();
     CallsMap::current().saveUserData(result);
-    if (const int ofSubscription = prize - starsPrize(starsWon); ofSubscription > 0)
+    if (const int ofSubscription = prize - baseStarsPrize(starsWon); ofSubscription > 0)
         CallsMap::current().addCoins(ofSubscription);
 }
 
 /// Adds experience for a score. Each new experience level gives money and refills all lives.
-void UserModel::addPoints(int score)
+void UserModel::addExperience(int score)
 {
     const Value& levels = EXPERIENCE_LEVELS;
     if (!levels.isList())
@@ -320,7 +320,7 @@ void UserModel::addPoints(int score)
 
 int UserModel::getStarsPrize(int starsWon)
 {
-    return static_cast<int>(starsPrize(starsWon) * SubscriptionModel::coinsMultiplier());
+    return static_cast<int>(baseStarsPrize(starsWon) * SubscriptionModel::coinsMultiplier());
 }
 
 /// Stores the time at which all levels of a zone were won, until all of its houses are won, too.
@@ -404,7 +404,7 @@ int UserModel::getTotalStarsByZone(int zone) const
         [zone](int level) { return !LevelsModel::isPoi(level) && LevelsModel::current().getZone(level) == zone; });
 }
 
-int UserModel::releasedLevels()
+int UserModel::lastReleasedLevel()
 {
     return static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].integer());
 }
@@ -417,7 +417,7 @@ int UserModel::maxCompletedLevel() const
     const std::ranges::subrange beforePois(levels.begin(), levels.lower_bound(LevelsModel::MIN_POI_NO));
     const auto fromLast = beforePois | std::views::reverse;
     const auto highest = std::ranges::find_if(fromLast, [](const auto& level) { return level.second.stars != 0; });
-    return highest == fromLast.end() ? 0 : std::min(highest->first, releasedLevels());
+    return highest == fromLast.end() ? 0 : std::min(highest->first, lastReleasedLevel());
 }
 
 int UserModel::nextLevel() const
@@ -475,7 +475,7 @@ int UserModel::getAllKeysByZone(int zone) const
 bool UserModel::isMaxLevelLatest() const
 {
     const int completed = maxCompletedLevel();
-    if (completed == 0 || completed != releasedLevels())
+    if (completed == 0 || completed != lastReleasedLevel())
         return false;
     const LevelsModel& levels = LevelsModel::current();
     const int zone = levels.getZone(completed);
@@ -509,7 +509,7 @@ int UserModel::maxMap() const
     const LevelsModel& levels = LevelsModel::current();
     const int completed = maxCompletedLevel(), next = nextLevel();
     const auto isOpened = [this](const auto& lock) { return isLockOpened(lock.first); };
-    if (completed == releasedLevels() || (next == completed && std::ranges::all_of(levels.locks(), isOpened)))
+    if (completed == lastReleasedLevel() || (next == completed && std::ranges::all_of(levels.locks(), isOpened)))
         return levels.getMap(completed);
     for (const auto& [number, lock] : levels.locks())
         if (isLockCurrent(number))

@@ -35,7 +35,10 @@ public:
     /// Reads the record from the server's answer or the device's store. Without a record a new player begins.
     void loadUserData(const Value& source);
     /// Takes the levels of a record, which another thread has read, so that `loadUserData` finds them ready.
-    void prepareLevels(const Value& record, UserVO::Levels&& levels) { _preparedLevels = {record, std::move(levels)}; }
+    void setPreparedLevels(const Value& record, UserVO::Levels&& levels)
+    {
+        _preparedLevels = {record, std::move(levels)};
+    }
     /// Returns nullptr if the levels of this record were not prepared.
     const UserVO::Levels* preparedLevels(const Value& record) const
     {
@@ -87,7 +90,10 @@ public:
     enum CoinAnnouncement : size_t { WELCOME, PURCHASE };
     void hideCoinsUntilAnnounced(CoinAnnouncement news, int coins);
     /// The player is told now, so the coins can land.
-    void releaseCoins(CoinAnnouncement news) { hideCoinsUntilLanded(std::exchange(_unannouncedCoins[news], 0)); }
+    void releaseAnnouncedCoins(CoinAnnouncement news)
+    {
+        hideCoinsUntilLanded(std::exchange(_unannouncedCoins[news], 0));
+    }
     int unannouncedCoins(CoinAnnouncement news) const { return _unannouncedCoins[news]; }
     void landCoins(int coins);
     int coinsToLand() const { return _coinsToLand; }
@@ -119,7 +125,7 @@ public:
     int getTotalStarsByMap(int map) const;
     int getTotalStarsByZone(int zone) const;
     /// The last designed level that is released.
-    static int releasedLevels();
+    static int lastReleasedLevel();
     /// The highest released level that the player has won, not counting houses.
     int maxCompletedLevel() const;
     int nextLevel() const;
@@ -155,7 +161,7 @@ private:
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void changeMoney(const MoneyVO& money);
-    void addPoints(int score);
+    void addExperience(int score);
     void updateZoneTimes(const LevelVO& level, bool wasPassed) const;
     void notifyChange();
 };

@@ -73,7 +73,7 @@ void LoadingIndicator::beginCovering()
         _state = State::CLOSING;
         _tipNo = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIP_COUNT);
         // the curtain takes longer to close than the tip to load
-        AssetsManager::current().loadAssets(*this, AssetsMap::getTip(_tipNo));
+        AssetsManager::current().loadAssets(*this, AssetsMap::getTipAssets(_tipNo));
         playCurtain(1, "tips", &LoadingIndicator::showTips);
     }
 }
@@ -251,7 +251,7 @@ void LoadingIndicator::endCovering()
     if (const Ref<Container> ghost = std::exchange(_ghostIndicator, nullptr))
         ghost->dispose();
     if (!_usesGhostIndicator)
-        AssetsManager::current().removeAssets(AssetsMap::getTip(_tipNo));
+        AssetsManager::current().removeAssets(AssetsMap::getTipAssets(_tipNo));
     removeFromParent();
     setAlpha(1);
     _state = State::HIDDEN;

@@ -15,7 +15,7 @@ namespace {
 
 struct AssetsManagerTest : testing::Test, Owner {
     TestFolder folder;
-    Application application{{.isClockHeld = true, .packagedFolder = folder.path(), .privateFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .packagedFolder = folder.path(), .writableFolder = folder.path()}};
     AssetsManager assets;
     std::string
         events; // "p" for each call of `onProgress`, "c" for `onComplete`, "e:" and the file's name for `onError`

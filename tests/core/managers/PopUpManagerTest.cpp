@@ -73,9 +73,9 @@ TEST_F(PopUpManagerTest, the_background_fades_smoothly_and_stays_dark_between_tw
     below->setX(20); // its left edge stays visible beside the other panel
     double stageBrightness = 1, panelBrightness = 1;
     const auto playFrames = [&](double seconds) {
-        constexpr double FRAME = 1.0 / 60, MAX_CHANGE = 0.1;
-        for (; seconds > 0; seconds -= FRAME) {
-            play(FRAME);
+        constexpr double FRAME_SECONDS = 1.0 / 60, MAX_CHANGE = 0.1;
+        for (; seconds > 0; seconds -= FRAME_SECONDS) {
+            play(FRAME_SECONDS);
             const Pixels picture = application.picture();
             const auto brightnessAt = [&picture](size_t x, size_t y) {
                 return picture.rgba[4 * (y * static_cast<size_t>(picture.width) + x)] / 255.0;
@@ -84,14 +84,14 @@ TEST_F(PopUpManagerTest, the_background_fades_smoothly_and_stays_dark_between_tw
             EXPECT_NEAR(std::exchange(panelBrightness, brightnessAt(30, 150)), panelBrightness, MAX_CHANGE);
         }
     };
-    constexpr double HALF = 0.5, TOLERANCE = 0.01;
+    constexpr double HALF_BRIGHTNESS = 0.5, TOLERANCE = 0.01;
     playFrames(0.5);
-    EXPECT_NEAR(stageBrightness, HALF, TOLERANCE);
+    EXPECT_NEAR(stageBrightness, HALF_BRIGHTNESS, TOLERANCE);
     const Ref<TestPanel> above = open(PopUpManager::panelSlideBottom());
-    for (const double end : {HALF, 1.0}) {
+    for (const double end : {HALF_BRIGHTNESS, 1.0}) {
         for (int moment = 0; moment < 6; ++moment) {
             playFrames(0.05);
-            EXPECT_NEAR(stageBrightness, HALF, TOLERANCE);
+            EXPECT_NEAR(stageBrightness, HALF_BRIGHTNESS, TOLERANCE);
         }
         EXPECT_NEAR(panelBrightness, end, TOLERANCE);
         above->close();
@@ -99,12 +99,12 @@ TEST_F(PopUpManagerTest, the_background_fades_smoothly_and_stays_dark_between_tw
     for (int panel = 0; panel < 2; ++panel) { // the second panel replaces the first one
         const Ref<TestPanel> brief = open(PanelTransition());
         playFrames(0.3);
-        EXPECT_NEAR(panelBrightness, HALF, TOLERANCE);
+        EXPECT_NEAR(panelBrightness, HALF_BRIGHTNESS, TOLERANCE);
         brief->close();
     }
     below->close();
     playFrames(0.1);
-    EXPECT_NEAR(stageBrightness, HALF, 0.04);
+    EXPECT_NEAR(stageBrightness, HALF_BRIGHTNESS, 0.04);
     struct LatePanel : TestPanel {
         void createChildren() override
         {
@@ -113,9 +113,9 @@ TEST_F(PopUpManagerTest, the_background_fades_smoothly_and_stays_dark_between_tw
     };
     below = popUps.createPanel(make<LatePanel>(), {.transition = PopUpManager::panelFade()});
     playFrames(0.9);
-    EXPECT_NEAR(stageBrightness, HALF, 0.04);
+    EXPECT_NEAR(stageBrightness, HALF_BRIGHTNESS, 0.04);
     playFrames(0.5);
-    EXPECT_NEAR(stageBrightness, HALF, TOLERANCE);
+    EXPECT_NEAR(stageBrightness, HALF_BRIGHTNESS, TOLERANCE);
     below->close();
     playFrames(0.6);
     EXPECT_EQ(stageBrightness, 1);

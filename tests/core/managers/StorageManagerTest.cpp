@@ -12,7 +12,7 @@ namespace {
 
 struct StorageManagerTest : testing::Test {
     TestFolder folder;
-    Application application{{.isClockHeld = true, .privateFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .writableFolder = folder.path()}};
 };
 
 TEST_F(StorageManagerTest, data_is_still_there_after_a_restart)

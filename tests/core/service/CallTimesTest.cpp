@@ -36,7 +36,7 @@ struct DeviceRun : Owner {
     ServiceCaller caller{storage, [] { return false; }, dispatcher};
 
     DeviceRun(const std::string& server, const TestFolder& folder, int64_t now, int64_t error, int boot)
-        : application({.isClockHeld = true, .privateFolder = folder.path()}), clocks(now, error, boot)
+        : application({.isClockHeld = true, .writableFolder = folder.path()}), clocks(now, error, boot)
     {
         ServiceCaller::API_PATH = server;
         ServiceCaller::USE_MESSAGE_ID = true;

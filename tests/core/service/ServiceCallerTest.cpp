@@ -31,7 +31,7 @@ struct Session : Owner {
     std::function<void()> resend;
 
     explicit Session(const GameServer& server, const TestFolder& folder, const std::string& user)
-        : application({.isClockHeld = true, .privateFolder = folder.path()})
+        : application({.isClockHeld = true, .writableFolder = folder.path()})
     {
         ServiceCaller::API_PATH = server.address();
         ServiceCaller::KEY = KEY;
@@ -66,7 +66,7 @@ struct ServiceCallerTest : testing::Test {
     std::string describeReceivedCalls() const
     {
         std::string text;
-        for (const GameServer::Call& call : server.calls())
+        for (const GameServer::Call& call : server.receivedCalls())
             text += call.user + ":" + call.endpoint + " ";
         return text;
     }
@@ -80,7 +80,7 @@ TEST_F(ServiceCallerTest, queued_calls_arrive_once_and_in_order)
     session.caller.postAPI("c", {}, true);
     session.application.play(1);
     EXPECT_EQ(describeReceivedCalls(), "mara:a mara:b mara:c ");
-    EXPECT_EQ(server.calls().front().params, R"({"coins":5})");
+    EXPECT_EQ(server.receivedCalls().front().params, R"({"coins":5})");
     EXPECT_FALSE(session.caller.hasCallsInQueue());
     EXPECT_EQ(session.outcomes, "close close ");
 }
@@ -107,9 +107,9 @@ TEST_F(ServiceCallerTest, queued_calls_survive_a_restart_without_a_network)
 /// A player can be offline for months, and the whole queue is written to the device after each new call.
 TEST_F(ServiceCallerTest, thousands_of_queued_calls_need_little_space_and_arrive_in_order)
 {
-    constexpr int RUNS = 4, CALLS = 800;
+    constexpr int SESSIONS = 4, CALLS = 800;
     std::string expected;
-    for (int start = 0; start < RUNS; ++start) {
+    for (int start = 0; start < SESSIONS; ++start) {
         Session session(server, folder, "mara");
         Session::network("off");
         for (int i = 0; i < CALLS; ++i) {
@@ -127,7 +127,7 @@ TEST_F(ServiceCallerTest, thousands_of_queued_calls_need_little_space_and_arrive
     session.caller.executePostsFromDisk(session, {});
     session.application.play(1);
     std::string receivedParams;
-    for (const GameServer::Call& call : server.calls())
+    for (const GameServer::Call& call : server.receivedCalls())
         receivedParams += call.params;
     EXPECT_EQ(receivedParams, expected);
     EXPECT_FALSE(session.caller.hasCallsInQueue());
@@ -372,7 +372,7 @@ TEST_F(ServiceCallerTest, calls_stay_in_the_queue_until_the_game_server_has_acce
         other.stop();
         thread.join();
     }
-    EXPECT_EQ(server.calls().size(), 2 * std::size(answers));
+    EXPECT_EQ(server.receivedCalls().size(), 2 * std::size(answers));
 }
 
 TEST_F(ServiceCallerTest, executePostsFromDisk_waits_for_the_batch_in_flight)
@@ -415,7 +415,7 @@ TEST_F(ServiceCallerTest, askUntilAnswered_repeats_the_request_until_the_server_
     ask("single/buyLives", "none such");
     session.application.play(600);
     EXPECT_EQ(answers, "");
-    EXPECT_LT(session.caller.requestCount(), 80);
+    EXPECT_LT(session.caller.serverActivityCount(), 80);
     Session::network("on");
     session.application.play(300);
     EXPECT_EQ(answers, "yes no ");
@@ -464,10 +464,11 @@ TEST_F(ServiceCallerTest, postAPI_returns_the_answer_to_its_own_call)
 /// since they are read on another thread.
 TEST_F(ServiceCallerTest, an_answer_counts_as_lost_if_the_device_was_asleep)
 {
-    constexpr size_t LONG = 100'000;
-    constexpr double NIGHT = 8 * 3600;
+    constexpr size_t LONG_TEXT_LENGTH = 100'000;
+    constexpr double NIGHT_SECONDS = 8 * 3600;
     for (const bool isLong : {false, true}) {
-        server.changeStartResponses(Value::record({{"more", StringUtil::getRandomString(isLong ? LONG : 1)}}));
+        server.changeGameStartResponses(
+            Value::record({{"more", StringUtil::getRandomString(isLong ? LONG_TEXT_LENGTH : 1)}}));
         Session session(server, folder, "mara");
         std::string outcome;
         Session::network(isLong ? "on" : "slow 2");
@@ -479,7 +480,7 @@ TEST_F(ServiceCallerTest, an_answer_counts_as_lost_if_the_device_was_asleep)
         else
             session.application.play(1);
         EXPECT_EQ(outcome, "");
-        Clock::current().advance(NIGHT);
+        Clock::current().advance(NIGHT_SECONDS);
         session.application.play(1);
         EXPECT_EQ(outcome, "lost") << isLong;
     }
@@ -496,7 +497,7 @@ TEST_F(ServiceCallerTest, the_access_token_is_not_stored)
     session.isDisabled = false;
     session.caller.executePostCalls();
     session.application.play(1);
-    ASSERT_EQ(server.calls().size(), 1u);
+    ASSERT_EQ(server.receivedCalls().size(), 1u);
     EXPECT_EQ(coins("mara"), 500) << "the server has received the token and refuses the call, since the token is Kim's";
 }
 

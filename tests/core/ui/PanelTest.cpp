@@ -5,7 +5,7 @@
 
 namespace {
 
-Value record(std::initializer_list<std::pair<const char*, double>> numbers)
+Value createRecord(std::initializer_list<std::pair<const char*, double>> numbers)
 {
     const Value all = Value::record({});
     for (const auto& [name, number] : numbers)
@@ -24,10 +24,10 @@ struct PanelTest : StageTest {
         for (const char* name : {"panels/panelBack", "panels/blueBack", "panels/shell", "panels/closeButton"})
             assets.rasterize(name, make<Quad>(40, 30).get());
         const Value shore = Value::record({});
-        shore.set("support", record({{"x", 5}, {"y", 6}}));
-        shore.set("shell", record({{"x", 7}, {"y", 8}}));
-        shore.set("closeButton", record({{"x", 9}, {"y", 10}}));
-        shore.set("offsets", record({{"x", 30}, {"y", 40}}));
+        shore.set("support", createRecord({{"x", 5}, {"y", 6}}));
+        shore.set("shell", createRecord({{"x", 7}, {"y", 8}}));
+        shore.set("closeButton", createRecord({{"x", 9}, {"y", 10}}));
+        shore.set("offsets", createRecord({{"x", 30}, {"y", 40}}));
         LayoutManager::LAYOUT_DATA = Value::record({{"ShorePanel", shore}});
     }
 };

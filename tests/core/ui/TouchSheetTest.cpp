@@ -24,12 +24,12 @@ struct TouchSheetTest : StageTest {
     Point middle() const { return map->matrix().inverse() * sheet->viewport().center(); }
     void expectViewportCovered()
     {
-        constexpr double ROUNDING = 1e-6;
+        constexpr double TOLERANCE = 1e-6;
         const Rect seen = map->bounds(*root), window = sheet->viewport();
         EXPECT_LE(seen.x, 0);
         EXPECT_LE(seen.y, 0);
-        EXPECT_GE(seen.right() + ROUNDING, window.right());
-        EXPECT_GE(seen.bottom() + ROUNDING, window.bottom());
+        EXPECT_GE(seen.right() + TOLERANCE, window.right());
+        EXPECT_GE(seen.bottom() + TOLERANCE, window.bottom());
     }
 };
 

@@ -14,14 +14,14 @@ struct Device final : DeviceInfo {
 
 TEST(DeviceUtil, reads_system_and_model_from_the_description_of_the_device)
 {
-    const Device phone({.systemText = "iPhone OS 14.4 iPhone12,1"});
+    const Device phone({.systemDescription = "iPhone OS 14.4 iPhone12,1"});
     const DeviceUtil::PlatformInfo info = DeviceUtil::getPlatformInfo();
     EXPECT_EQ(info.platform, "iOS");
     EXPECT_EQ(info.os, "iOS 14.4");
     EXPECT_EQ(info.model, "iPhone12,1");
     EXPECT_EQ(info.manufacturer + info.brand, "AppleApple");
 
-    const Device other({.systemText = "Linux 4.14", .manufacturer = "Google", .model = "Pixel 7"});
+    const Device other({.systemDescription = "Linux 4.14", .manufacturer = "Google", .model = "Pixel 7"});
     EXPECT_EQ(DeviceUtil::getPlatformInfo().platform, "Android");
     EXPECT_EQ(DeviceUtil::getPlatformInfo().os, "Android");
     EXPECT_EQ(DeviceUtil::getPlatformInfo().model, "Pixel 7");

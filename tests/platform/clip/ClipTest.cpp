@@ -198,7 +198,7 @@ TEST_F(ClipTest, a_bundle_returns_new_clips_and_its_textures)
     const auto one = stage->addChild(loaded->clip("one"));
     Canvas::show();
     EXPECT_EQ(colorAt(16, 16), 0x00ff00u);
-    one->swapTexture("a", loaded->texture("red"));
+    one->setPartTexture("a", loaded->texture("red"));
     Canvas::show();
     EXPECT_EQ(colorAt(16, 16), 0xff0000u);
 }

@@ -29,7 +29,7 @@ TEST(Amf3Test, reads_the_data_of_other_programs)
         {"11 05 00 04 07 06 03 'x'  0A 0B 01 01 04 05", R"({"7":"x"})"},
     };
     for (const auto& [bytes, expected] : cases) {
-        const auto value = Amf3::read(bytesOf(bytes));
+        const auto value = Amf3::read(parseBytes(bytes));
         ASSERT_TRUE(value) << bytes;
         EXPECT_EQ(Json::write(*value), expected) << bytes;
     }
@@ -81,7 +81,7 @@ TEST(Amf3Test, reports_damaged_data)
     for (const char* bytes : {"", "04", "06 09 'abc'", "06 02", "09 02", "0A 05", "0A 07 01", "12 01",
                               "09 FF FF FF FF 01", "0A F3 01", "09 05 01 09 00"}) {
         std::string error;
-        EXPECT_FALSE(Amf3::read(bytesOf(bytes), &error)) << bytes;
+        EXPECT_FALSE(Amf3::read(parseBytes(bytes), &error)) << bytes;
         EXPECT_NE(error, "") << bytes;
     }
 }

@@ -10,27 +10,27 @@
 
 namespace {
 
-void useAmf3(std::string_view bytes)
+void testAmf3(std::string_view bytes)
 {
     const auto value = Amf3::read(bytes);
     if (!value)
         return;
     const std::string written = Amf3::write(*value);
     if (const auto again = written.empty() ? std::nullopt : Amf3::read(written))
-        again->clearAll();
+        again->clearRecursively();
     Json::write(*value);
     const Value copy = value->copy();
-    copy.clearAll();
-    value->clearAll();
+    copy.clearRecursively();
+    value->clearRecursively();
 }
 
-void useJson(std::string_view text)
+void testJson(std::string_view text)
 {
     if (const auto value = Json::read(text))
         Json::write(*value);
 }
 
-void useXml(std::string_view text)
+void testXml(std::string_view text)
 {
     const auto root = Xml::read(text);
     if (!root)
@@ -39,7 +39,7 @@ void useXml(std::string_view text)
         child.number("x");
 }
 
-void useZip(std::string_view bytes)
+void testZip(std::string_view bytes)
 {
     const auto zip = Zip::open(std::string(bytes));
     if (!zip)
@@ -48,12 +48,12 @@ void useZip(std::string_view bytes)
         zip->read(name);
 }
 
-void useZlib(std::string_view bytes)
+void testZlib(std::string_view bytes)
 {
     Zlib::decompress(bytes, 1 << 20);
 }
 
-void usePicture(std::string_view bytes)
+void testPicture(std::string_view bytes)
 {
     Picture::read(bytes);
 }
@@ -73,22 +73,22 @@ const std::vector<Format>& allFormats()
 {
     static const std::vector<Format> FORMATS = {
         {"amf3",
-         {Amf3::write(sampleRecord()), bytesOf("09 05 01  0A 13 09 'Bird' 09 'name' 06 09 'Kiwi'  0A 01 06 04"),
-          bytesOf("09 07 01  0D 05 00 00000001 FFFFFFFF  11 03 00 06 03 'k' 04 05  09 01 05 '10' 04 07 01"),
-          bytesOf("09 05 01 09 00 0B 09 '<a/>'")},
-         useAmf3},
+         {Amf3::write(sampleRecord()), parseBytes("09 05 01  0A 13 09 'Bird' 09 'name' 06 09 'Kiwi'  0A 01 06 04"),
+          parseBytes("09 07 01  0D 05 00 00000001 FFFFFFFF  11 03 00 06 03 'k' 04 05  09 01 05 '10' 04 07 01"),
+          parseBytes("09 05 01 09 00 0B 09 '<a/>'")},
+         testAmf3},
         {"json",
          {Json::write(sampleRecord()), R"([{"a": -1.5e3, "\u00e4\ud83d\ude00": [[], {}, null]}, "\n\/"])"},
-         useJson},
-        {"xml", {R"(<?xml version="1.0"?><a><!-- b --><r n="b&amp;c" x="12"/><![CDATA[x]]>text</a>)"}, useXml},
-        {"zip", {sampleZip()}, useZip},
-        {"zlib", {Zlib::compress("tick tock tick tock tick"), Zlib::compress(std::string(5000, 'a') + "b")}, useZlib},
-        {"picture", {Picture::writePng({3, 2, std::vector<uint8_t>(24, 200)}), sampleJpeg()}, usePicture},
+         testJson},
+        {"xml", {R"(<?xml version="1.0"?><a><!-- b --><r n="b&amp;c" x="12"/><![CDATA[x]]>text</a>)"}, testXml},
+        {"zip", {sampleZip()}, testZip},
+        {"zlib", {Zlib::compress("tick tock tick tock tick"), Zlib::compress(std::string(5000, 'a') + "b")}, testZlib},
+        {"picture", {Picture::writePng({3, 2, std::vector<uint8_t>(24, 200)}), sampleJpeg()}, testPicture},
     };
     return FORMATS;
 }
 
-std::string bytesOf(std::string_view notation)
+std::string parseBytes(std::string_view notation)
 {
     std::string bytes;
     for (size_t place = 0; place < notation.size();) {

@@ -15,7 +15,7 @@ struct Format {
 const std::vector<Format>& allFormats();
 
 /// Converts a text such as "09 03 'abc'" to bytes: hexadecimal numbers and quoted characters.
-std::string bytesOf(std::string_view notation);
+std::string parseBytes(std::string_view notation);
 
 /// A JPEG of 16 × 8 pixels, whose upper half is red and whose lower half is blue.
 std::string sampleJpeg();

@@ -18,7 +18,7 @@ std::string contentOf(const std::filesystem::path& file)
 }
 
 /// JSON with edge cases of AMF3: integers of 29 bits, lengths of one to four bytes, repeated texts.
-std::string edgeCases()
+std::string edgeCasesJson()
 {
     std::string table =
         R"({"list":[0,1,-1,127,128,16383,16384,2097151,2097152,268435455,268435456,-268435455,-268435457,)"
@@ -35,7 +35,7 @@ TEST(GameDataTest, reads_what_the_content_tools_have_written)
     const auto folder = std::filesystem::temp_directory_path() / ("gameData" + std::to_string(std::random_device()()));
     std::filesystem::create_directories(folder);
     const auto json = folder / "edges.json", packed = folder / "edges.bin";
-    std::ofstream(json) << edgeCases();
+    std::ofstream(json) << edgeCasesJson();
     const auto command = "node --input-type=module -e \"import fs from 'fs';"
                          "import { writeAmf3 } from './tools/content/data/amf3.mjs';"
                          "fs.writeFileSync('" +
@@ -45,6 +45,6 @@ TEST(GameDataTest, reads_what_the_content_tools_have_written)
     std::string error;
     const auto data = Amf3::read(contentOf(packed), &error);
     ASSERT_TRUE(data) << error;
-    EXPECT_TRUE(Json::write(*data) == edgeCases());
+    EXPECT_TRUE(Json::write(*data) == edgeCasesJson());
     std::filesystem::remove_all(folder);
 }

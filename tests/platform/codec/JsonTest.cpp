@@ -51,5 +51,5 @@ TEST(JsonTest, writes_values_that_json_does_not_have)
     EXPECT_EQ(Json::write(list), R"([null,5,"YWJj",null,1])");
     list.add(list);
     EXPECT_EQ(Json::write(list), "");
-    list.clearAll();
+    list.clearRecursively();
 }

@@ -33,15 +33,15 @@ TEST(PictureTest, rejects_an_incomplete_jpeg)
 TEST(PictureTest, keeps_brightness_and_colours_of_a_jpeg_separate_for_textures)
 {
     const std::string jpeg = sampleJpeg();
-    const auto pixels = Picture::readForTexture(jpeg);
+    const auto pixels = Picture::readAsLumaOrRgba(jpeg);
     ASSERT_TRUE(pixels && pixels->hasAllPixels());
     EXPECT_TRUE(pixels->rgba.empty());
     EXPECT_NEAR(pixels->luma.front(), 76, 4); // the brightness of red
     EXPECT_NEAR(pixels->luma.back(), 29, 4);  // the brightness of blue
     EXPECT_GT(pixels->chroma[1], 230);
     EXPECT_GT(pixels->chroma[pixels->chroma.size() - 2], 230);
-    EXPECT_FALSE(Picture::readForTexture(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
-    EXPECT_EQ(Picture::readForTexture(Picture::writePng({1, 1, {1, 2, 3, 255}}))->rgba.size(), 4u);
+    EXPECT_FALSE(Picture::readAsLumaOrRgba(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
+    EXPECT_EQ(Picture::readAsLumaOrRgba(Picture::writePng({1, 1, {1, 2, 3, 255}}))->rgba.size(), 4u);
 }
 
 TEST(PictureTest, checks_the_size_before_it_allocates_memory)

@@ -7,7 +7,7 @@
 
 namespace {
 
-std::string keysOf(const Value& record)
+std::string joinKeys(const Value& record)
 {
     std::string keys;
     for (const auto [key, value] : record.members())
@@ -105,7 +105,7 @@ TEST(ValueTest, keeps_the_order_of_keys_in_small_and_large_records)
             EXPECT_EQ(record[std::string_view(key)].number(), i);
             expected += key + " ";
         }
-        EXPECT_EQ(keysOf(record), expected);
+        EXPECT_EQ(joinKeys(record), expected);
         EXPECT_FALSE(record.has("0"));
     }
 }
@@ -133,6 +133,6 @@ TEST(ValueTest, copies_and_frees_very_deep_and_circular_values)
     const Value other = circle.copy();
     EXPECT_TRUE(other["self"] == other);
     EXPECT_FALSE(other == circle);
-    circle.clearAll();
-    other.clearAll();
+    circle.clearRecursively();
+    other.clearRecursively();
 }

@@ -15,7 +15,7 @@ constexpr double QUARTER_TURN = std::numbers::pi / 2;
 struct Box : DisplayObject {
     Rect rect;
     explicit Box(double width, double height) : rect{0, 0, width, height} {}
-    Rect measure(const Matrix& space) const override { return space.boundsOf(rect); }
+    Rect transformedBounds(const Matrix& space) const override { return space.boundsOf(rect); }
     void draw(Painter&) override {}
 };
 

@@ -242,7 +242,7 @@ TEST_F(Canvas, draws_again_when_a_mask_was_changed)
     quad->setMask(mask);
     show();
     EXPECT_EQ(colorAt(10, 10), 0u);
-    mask->rectangle({0, 0, 20, 20});
+    mask->addRectangle({0, 0, 20, 20});
     EXPECT_TRUE(show());
     EXPECT_EQ(colorAt(10, 10), RED);
     mask->setX(15);
@@ -381,10 +381,10 @@ TEST_F(Canvas, a_frame_sequence_shows_its_pictures_at_its_frame_rate)
 
 TEST_F(Canvas, an_atlas_finds_its_regions_by_name)
 {
-    constexpr std::string_view XML = R"(<atlas image="a.png" scale="1">
+    constexpr std::string_view ATLAS_XML = R"(<atlas image="a.png" scale="1">
         <region name="b/2" x="1" y="0" width="1" height="1"/><region name="b/1" x="0" y="0" width="1" height="1"
         left="1" top="2" fullWidth="9" fullHeight="8" grid="1,2,3,4"/><region name="c" x="-5" y="7" width="99999"/></atlas>)";
-    const Ref<TextureAtlas> atlas = TextureAtlas::read(XML, pixelsOf(2, {RED, GREEN}));
+    const Ref<TextureAtlas> atlas = TextureAtlas::read(ATLAS_XML, pixelsOf(2, {RED, GREEN}));
     ASSERT_TRUE(atlas);
     EXPECT_EQ(atlas->names("b/"), (std::vector<std::string>{"b/1", "b/2"}));
     EXPECT_EQ(atlas->texture("b/1")->width(), 9);
@@ -445,7 +445,7 @@ TEST_F(Canvas, a_jpeg_with_separate_colours_looks_the_same)
 {
     const std::string jpeg = sampleJpeg();
     const int before = Gpu::current().textureMemory();
-    const Ref<Texture> separate = Texture::fromPixels(*Picture::readForTexture(jpeg), {.scale = 0.5});
+    const Ref<Texture> separate = Texture::fromPixels(*Picture::readAsLumaOrRgba(jpeg), {.scale = 0.5});
     EXPECT_EQ(Gpu::current().textureMemory() - before, 16 * 8 * 3 / 2);
     const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5})));
     const auto draw = [&](const Ref<Texture>& texture) {

@@ -24,7 +24,7 @@ TEST_F(FolderTest, files_can_only_be_read_by_their_owner)
     EXPECT_TRUE(folder.write("users/7.bin", "the first, which is longer"));
     EXPECT_TRUE(folder.write("users/7.bin", bytes));
     EXPECT_EQ(folder.read("/users/7.bin"), bytes);
-    EXPECT_EQ(folder.folder("users").names(), std::vector{"7.bin"s}) << "no temporary file may be left";
+    EXPECT_EQ(folder.subfolder("users").names(), std::vector{"7.bin"s}) << "no temporary file may be left";
 
     struct stat about;
     ASSERT_EQ(stat((temporary.path() + "/game/users/7.bin").c_str(), &about), 0);

@@ -17,7 +17,7 @@ namespace {
 
 struct NativeServicesTest : testing::Test, Owner {
     TestFolder folder;
-    Application application{{.isClockHeld = true, .privateFolder = folder.path()}};
+    Application application{{.isClockHeld = true, .writableFolder = folder.path()}};
     std::string events;
 
     template <class E>

@@ -35,7 +35,7 @@ namespace {
 
 /// A server on this machine, which runs in its own thread.
 struct Server {
-    inline static const std::string LONG = std::string(100'000, 'x');
+    inline static const std::string LONG_TEXT = std::string(100'000, 'x');
 
     httplib::Server http;
     std::promise<void> silentAnswer; // the server responds to /silent when this is set
@@ -47,8 +47,9 @@ struct Server {
     {
         http.Get("/hello",
                  [](const httplib::Request&, httplib::Response& answer) { answer.set_content("hi", "text/plain"); });
-        http.Get("/long",
-                 [](const httplib::Request&, httplib::Response& answer) { answer.set_content(LONG, "text/plain"); });
+        http.Get("/long", [](const httplib::Request&, httplib::Response& answer) {
+            answer.set_content(LONG_TEXT, "text/plain");
+        });
         http.Get("/away", [](const httplib::Request&, httplib::Response& answer) { answer.set_redirect("/hello"); });
         http.Get("/file", [](const httplib::Request&, httplib::Response& answer) {
             answer.set_redirect("file:///etc/hostname");
@@ -166,7 +167,7 @@ TEST_F(HttpTest, long_texts_are_transferred_compressed)
         received = count;
         expected = of;
     };
-    EXPECT_EQ(waitForResponse(std::move(request)).body, Server::LONG);
+    EXPECT_EQ(waitForResponse(std::move(request)).body, Server::LONG_TEXT);
     EXPECT_LT(received, 1000);
     EXPECT_EQ(received, expected);
 }

@@ -41,7 +41,7 @@ struct MixerTest : testing::Test, Owner {
     void onComplete() { completions.push_back(clock.seconds()); }
 };
 
-Ref<SoundStream> stream(std::string_view file)
+Ref<SoundStream> createStream(std::string_view file)
 {
     auto sound = make<SoundStream>();
     sound->append(file);
@@ -50,7 +50,7 @@ Ref<SoundStream> stream(std::string_view file)
 }
 
 /// The largest difference between two samples.
-double difference(const std::vector<float>& a, const std::vector<float>& b)
+double maxDifference(const std::vector<float>& a, const std::vector<float>& b)
 {
     if (a.size() != b.size())
         return INFINITY;
@@ -72,7 +72,7 @@ TEST_F(MixerTest, starts_a_clip_immediately)
     output.erase(output.begin(), output.begin() + 2 * 4410);
     const auto rest = play(0.2);
     output.insert(output.end(), rest.begin(), rest.end());
-    EXPECT_LT(difference(std::vector(output.begin(), output.begin() + 2 * 4410), tone), 1e-4);
+    EXPECT_LT(maxDifference(std::vector(output.begin(), output.begin() + 2 * 4410), tone), 1e-4);
     EXPECT_EQ(tones::peak(output, 4410), 0);
     EXPECT_NEAR(completions.at(0), 0.7, FRAME_SECONDS + 1e-6);
     EXPECT_EQ(completions.size(), 1u);
@@ -135,7 +135,7 @@ TEST_F(MixerTest, plays_forty_sounds_at_once)
     }
     const auto rest = play(0.6);
     output.insert(output.end(), rest.begin(), rest.end());
-    EXPECT_LT(difference(output, sum), 1e-3);
+    EXPECT_LT(maxDifference(output, sum), 1e-3);
     EXPECT_EQ(completions.size(), 40u);
 }
 
@@ -178,12 +178,12 @@ TEST_F(MixerTest, repeats_a_stream_without_a_gap)
         completions.clear();
         const auto file = tones::mp3(tones::sine(440, rate, 0.5, rate), rate, options);
         ASSERT_FALSE(file.empty());
-        const auto channel = recordCompletion(stream(file)->play(1, 0, 3));
+        const auto channel = recordCompletion(createStream(file)->play(1, 0, 3));
         const auto output = play(2.5);
         EXPECT_NEAR(channel->position(), 500, 0.1);
         const auto expected = tones::sine(440, 110250);
-        EXPECT_LT(difference({output.begin() + FADE_IN_SAMPLES, output.end()},
-                             {expected.begin() + FADE_IN_SAMPLES, expected.end()}),
+        EXPECT_LT(maxDifference({output.begin() + FADE_IN_SAMPLES, output.end()},
+                                {expected.begin() + FADE_IN_SAMPLES, expected.end()}),
                   0.03);
         const auto end = play(1);
         EXPECT_GT(tones::peak(end, 21950, 22050), 0.45);
@@ -197,13 +197,13 @@ TEST_F(MixerTest, starts_a_stream_at_an_offset)
     auto song = tones::sine(440, 44100);
     const auto later = tones::sine(880, 44100);
     song.insert(song.end(), later.begin(), later.end());
-    const auto channel = recordCompletion(stream(tones::mp3(song))->play(1, 1500.3));
+    const auto channel = recordCompletion(createStream(tones::mp3(song))->play(1, 1500.3));
     const auto output = play(0.4);
     EXPECT_NEAR(channel->position(), 1900.3, 0.1);
     const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
     EXPECT_LT(tones::maxStep(output), 0.07) << "the stream begins with a click";
-    EXPECT_LT(difference({output.begin() + FADE_IN_SAMPLES, output.end()},
-                         {expected.begin() + FADE_IN_SAMPLES, expected.end()}),
+    EXPECT_LT(maxDifference({output.begin() + FADE_IN_SAMPLES, output.end()},
+                            {expected.begin() + FADE_IN_SAMPLES, expected.end()}),
               0.03);
     play(0.2);
     EXPECT_EQ(completions.size(), 1u);
@@ -283,14 +283,14 @@ TEST_F(MixerTest, completes_a_stream_that_has_failed)
     EXPECT_EQ(completions.size(), 1u);
     EXPECT_FALSE(sound->play());
 
-    const auto page = stream("<html>Not found</html>");
+    const auto page = createStream("<html>Not found</html>");
     EXPECT_TRUE(page->hasFailed());
 }
 
 TEST_F(MixerTest, stays_synchronised_with_the_clock_for_ten_minutes)
 {
     const auto effect = make<SoundClip>(tones::sine(441, 44100));
-    const auto music = stream(tones::mp3(tones::sine(440, 132300)))->play(1, 0, 99999);
+    const auto music = createStream(tones::mp3(tones::sine(440, 132300)))->play(1, 0, 99999);
     mixer.startRecording();
     for (int second = 0; second < 600; second += 2) {
         const auto channel = recordCompletion(effect->play());
@@ -315,7 +315,7 @@ TEST(Mixer, plays_to_a_device)
     Mixer mixer;
     const auto file = tones::mp3(tones::sine(440, 2205));
     Listener clip(*make<SoundClip>(tones::sine(441, 2205))->play());
-    Listener music(*stream(file)->play(1, 0, 2));
+    Listener music(*createStream(file)->play(1, 0, 2));
     while (clock.now() < 5000 && !(clip.isComplete && music.isComplete)) {
         clock.tick();
         mixer.update();

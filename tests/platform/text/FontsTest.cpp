@@ -10,16 +10,16 @@
 
 namespace {
 
-std::vector<Letter> shape(Fonts& fonts, const char* font, std::u32string_view text)
+std::vector<Letter> shapeText(Fonts& fonts, const char* font, std::u32string_view text)
 {
     std::vector<Letter> letters;
-    fonts.find(font)->shape(text, true, letters);
+    fonts.find(font)->appendLetters(text, true, letters);
     return letters;
 }
 
 TEST_F(TextTest, uses_the_first_font_that_contains_the_character)
 {
-    const auto letters = shape(fonts, "Plain", U"aşЖ");
+    const auto letters = shapeText(fonts, "Plain", U"aşЖ");
     ASSERT_EQ(letters.size(), 3u);
     EXPECT_NE(letters[0].face, letters[1].face);
     EXPECT_NE(letters[1].face, letters[2].face) << "the last letter must come from a font of the device";
@@ -70,7 +70,7 @@ TEST_F(TextTest, loads_font_families_from_a_table)
 {
     const ProgramRun run;
     const std::string table = "build/fonts-test.json";
-    const auto root = std::filesystem::absolute(FILES + "baloo-2/files/baloo-2-latin-800-normal.woff").string();
+    const auto root = std::filesystem::absolute(FONTS_FOLDER + "baloo-2/files/baloo-2-latin-800-normal.woff").string();
     std::ofstream(table) << R"({"families": {"Display": [")" << root << R"("], "Broken": ["no.ttf"]},)"
                          << R"("names": {"Merge Pro Bold": "Display"}})";
     fonts.load(table);
@@ -78,7 +78,8 @@ TEST_F(TextTest, loads_font_families_from_a_table)
     EXPECT_NE(Missing::all().begin()->find("no.ttf"), std::string::npos);
     EXPECT_EQ(fonts.find("Merge Pro Bold"), fonts.find("Display"));
     EXPECT_NE(fonts.find("Merge Pro Bold"), fonts.find("Plain"));
-    EXPECT_FALSE(shape(fonts, "unknown", U"a").empty()) << "an unknown font must be replaced by a font of the device";
+    EXPECT_FALSE(shapeText(fonts, "unknown", U"a").empty())
+        << "an unknown font must be replaced by a font of the device";
     fonts.load("build/missing.json");
     EXPECT_EQ(Missing::all().size(), 2u);
     std::filesystem::remove(table);
@@ -110,7 +111,7 @@ TEST_F(TextTest, the_fonts_of_the_game_contain_all_characters_of_its_texts)
 
 TEST_F(TextTest, reports_a_damaged_font_file)
 {
-    std::ifstream file(FILES + "baloo-2/files/baloo-2-latin-800-normal.woff", std::ios::binary);
+    std::ifstream file(FONTS_FOLDER + "baloo-2/files/baloo-2-latin-800-normal.woff", std::ios::binary);
     const std::string whole((std::istreambuf_iterator<char>(file)), {});
     const std::string path = "build/damaged.woff";
     for (const size_t length : {0ul, 10ul, 100ul, whole.size() / 2}) {

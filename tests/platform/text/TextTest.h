@@ -8,16 +8,17 @@
 /// Draws texts on a white stage, with one of the game's fonts.
 class TextTest : public Canvas {
 protected:
-    static inline const std::string FILES = "node_modules/@fontsource/";
+    static inline const std::string FONTS_FOLDER = "node_modules/@fontsource/";
 
     Clock clock{Clock::Kind::HELD};
     Fonts fonts;
 
     TextTest()
     {
-        const std::string nunito = FILES + "nunito/files/nunito-";
-        EXPECT_EQ(fonts.addFamily("Plain", {nunito + "latin-800-normal.woff", nunito + "latin-ext-800-normal.woff"}),
-                  "");
+        const std::string nunitoPath = FONTS_FOLDER + "nunito/files/nunito-";
+        EXPECT_EQ(
+            fonts.addFamily("Plain", {nunitoPath + "latin-800-normal.woff", nunitoPath + "latin-ext-800-normal.woff"}),
+            "");
         stage->setColor(0xffffff);
     }
 

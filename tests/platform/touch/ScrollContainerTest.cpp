@@ -29,7 +29,7 @@ struct ScrollContainerTest : testing::Test, Owner {
     void TearDown() override { removeCallbacks(); }
     void onRow(const TouchEvent& event)
     {
-        const Touch* const touch = event.on(*list->content().childAt(0));
+        const Touch* const touch = event.findTouch(*list->content().childAt(0));
         phases += touch ? "hbme"[static_cast<int>(touch->phase)] : '-';
     }
     void touch(void (Touches::*what)(int, Point, double), double y)
@@ -89,7 +89,7 @@ TEST_F(ScrollContainerTest, does_not_scroll_on_if_the_finger_rests_before_it_is_
 /// The device reports touches 120 times a second, while frames can be longer and of different lengths.
 TEST_F(ScrollContainerTest, a_swipe_scrolls_equally_far_at_every_frame_rate)
 {
-    constexpr int REPORTS = 16;
+    constexpr int MOVEMENTS = 16;
     constexpr double PAUSE = 1.0 / 120, STEP = 4;
     double expected = 0;
     for (const std::vector<double>& frames : std::vector<std::vector<double>>{
@@ -101,12 +101,12 @@ TEST_F(ScrollContainerTest, a_swipe_scrolls_equally_far_at_every_frame_rate)
             application.setFrameDuration(frames.front());
             application.play(phase * PAUSE);
             Touches::current().begin(1, {50, 90});
-            for (int report = 1; report <= REPORTS; ++report) {
+            for (int report = 1; report <= MOVEMENTS; ++report) {
                 application.setFrameDuration(frames[static_cast<size_t>(report) % frames.size()]);
                 application.play(PAUSE);
                 Touches::current().move(1, {50, 90 - STEP * report});
             }
-            Touches::current().end(1, {50, 90 - STEP * REPORTS});
+            Touches::current().end(1, {50, 90 - STEP * MOVEMENTS});
             application.play(1);
             expected = expected == 0 ? list->scroll() : expected;
             EXPECT_NEAR(list->scroll(), expected, 0.1 * expected) << frames.front() << " s per frame, phase " << phase;
@@ -167,7 +167,7 @@ TEST(ContainerTest, adopt_does_not_move_the_object_on_the_display)
     card->setPivot(20, 10);
     card->setPosition(5, 6);
     const Rect before = card->bounds(*root);
-    to->adopt(*card);
+    to->addChildKeepingPosition(*card);
     const Rect after = card->bounds(*root);
     EXPECT_EQ(card->parent(), to.get());
     EXPECT_NEAR(before.x, after.x, 1e-9);

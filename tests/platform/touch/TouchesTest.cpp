@@ -17,7 +17,10 @@ struct TouchLog : Container {
         struct Area : DisplayObject {
             Point size;
             explicit Area(Point size) : size(size) {}
-            Rect measure(const Matrix& space) const override { return space.boundsOf({0, 0, size.x, size.y}); }
+            Rect transformedBounds(const Matrix& space) const override
+            {
+                return space.boundsOf({0, 0, size.x, size.y});
+            }
             void draw(Painter&) override {}
         };
         addChild(make<Area>(Point{place.width, place.height}));
@@ -26,7 +29,7 @@ struct TouchLog : Container {
     }
     void onTouch(const TouchEvent& event)
     {
-        const auto touches = event.allOn(*this);
+        const auto touches = event.findTouches(*this);
         for (const Touch* touch : touches)
             phases += "hbmer"[static_cast<int>(touch->phase)];
         phases += touches.empty() ? "- " : " ";

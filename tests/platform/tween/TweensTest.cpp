@@ -163,9 +163,9 @@ TEST_F(TweensTest, continue_from_the_progress_that_was_set)
 
 TEST_F(TweensTest, can_be_repeated_to_and_fro_and_forever)
 {
-    tween(*sign, 0.1, {.x = 10}, Ease::linear).repeat(3).returning().then(&TweensTest::recordCall, 'e');
+    tween(*sign, 0.1, {.x = 10}, Ease::linear).repeat(3).alternatingDirection().then(&TweensTest::recordCall, 'e');
     tween(*sign, 0.1, {.y = 10}, Ease::linear).repeat(1, 0.1);
-    Tween endless = tween(*sign, 0.1, {.alpha = 0}, Ease::linear).repeat(Tween::FOREVER).returning();
+    Tween endless = tween(*sign, 0.1, {.alpha = 0}, Ease::linear).repeat(Tween::FOREVER).alternatingDirection();
     advance(0.15);
     EXPECT_NEAR(sign->x(), 5, 1e-9);
     EXPECT_EQ(sign->y(), 10);
@@ -312,7 +312,7 @@ TEST_F(TweensTest, a_timeline_repeats_its_tweens_at_their_offsets)
     line.restart();
     advance(0.1);
     line.stop();
-    EXPECT_FALSE(tweens.isMoving(*sign));
+    EXPECT_FALSE(tweens.hasRunningTween(*sign));
     advance(1);
     EXPECT_NEAR(sign->x(), 5, 1e-9);
 }

@@ -132,7 +132,7 @@ TEST_F(BoardUtilsTest, divides_a_single_pile_into_stacks_side_by_side)
     for (const auto& [layout, stacks] : cases) {
         createBoard(layout, {});
         ASSERT_EQ(board->grid().piles().size(), 1u) << layout;
-        board->dividePile();
+        board->dividePileIntoStacks();
         int tiles = 0;
         for (const auto& [place, height] : stacks) {
             EXPECT_NE(board->grid().getTile(height - 1, place.posY, place.posX), nullptr) << layout;

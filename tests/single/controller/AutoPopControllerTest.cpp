@@ -253,7 +253,7 @@ TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_calendar)
 
 TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_time_zone_of_the_device)
 {
-    constexpr int64_t HOUR = 3'600'000, EVENING = 1'800'000'000'000 / (24 * HOUR) * 24 * HOUR + 20 * HOUR;
+    constexpr int64_t HOUR_MS = 3'600'000, EVENING = 1'800'000'000'000 / (24 * HOUR_MS) * 24 * HOUR_MS + 20 * HOUR_MS;
     const std::string before = std::getenv("TZ") ? std::getenv("TZ") : "";
     AutoPopController& pops = AutoPopController::current();
     pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
@@ -262,7 +262,7 @@ TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_time_zone_of_the_device)
     tzset();
     Clock::current().setUnixTime(EVENING);
     EXPECT_TRUE(pops.canShowOffer("offer"));
-    Clock::current().setUnixTime(EVENING + 2 * HOUR);
+    Clock::current().setUnixTime(EVENING + 2 * HOUR_MS);
     EXPECT_FALSE(pops.canShowOffer("offer"));
     setenv("TZ", "EAST-3", 1);
     EXPECT_TRUE(pops.canShowOffer("offer")) << "it is already the next day in this time zone";

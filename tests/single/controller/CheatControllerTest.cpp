@@ -32,7 +32,7 @@ TEST_F(CheatControllerTest, completes_accounts_with_the_test_score)
     EXPECT_FALSE(CheatController::current().checkCompletedLevels()) << "there is no test score";
     items.addItem("item2", 1, "2");
     run->play(1);
-    const size_t before = server.calls().size();
+    const size_t before = server.receivedCalls().size();
     UserModel::current().user()->levels[5].highScore = 50'000;
     EXPECT_TRUE(CheatController::current().checkCompletedLevels());
     EXPECT_FALSE(CheatController::current().checkCompletedLevels()) << "the account has all items, so it is complete";
@@ -42,8 +42,8 @@ TEST_F(CheatControllerTest, completes_accounts_with_the_test_score)
     EXPECT_EQ(items.getAmount(ItemsModel::KEY), 1) << "the key of the house";
     EXPECT_EQ(UserModel::current().getBestScore(30001), 50'000);
     std::string newCalls;
-    for (size_t i = before; i < server.calls().size(); ++i)
-        newCalls += server.calls()[i].endpoint + " ";
+    for (size_t i = before; i < server.receivedCalls().size(); ++i)
+        newCalls += server.receivedCalls()[i].endpoint + " ";
     EXPECT_EQ(newCalls, "storePoiData storePoiData addItem single/saveUserData ");
 }
 

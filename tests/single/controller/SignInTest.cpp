@@ -328,7 +328,7 @@ TEST_F(SignInTest, a_login_is_ignored_if_the_player_has_cancelled_it)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
-    Context::dispatcher().send(UserEvent::LOGIN_ABANDONED);
+    Context::dispatcher().send(UserEvent::LOGIN_WAIT_CANCELLED);
     run->play(4);
     EXPECT_TRUE(run->userId().starts_with("GUEST"));
     EXPECT_FALSE(CallsMap::isFacebookAuthenticated());
@@ -342,7 +342,7 @@ TEST_F(SignInTest, a_cancelled_login_does_not_end_the_next_one)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
-    Context::dispatcher().send(UserEvent::LOGIN_ABANDONED);
+    Context::dispatcher().send(UserEvent::LOGIN_WAIT_CANCELLED);
     CallsMap::current().loginUser();
     run->play(8);
     EXPECT_EQ(run->userId(), "100200300");
@@ -592,15 +592,15 @@ TEST_F(SignInTest, the_game_continues_with_the_progress_from_another_device_even
 
 TEST_F(SignInTest, the_progress_is_stored_as_soon_as_the_player_is_signed_in)
 {
-    constexpr double FRAME = 0.01;
+    constexpr double FRAME_SECONDS = 0.01;
     signInAndWinLevels(46);
     for (int frames = 1; frames < 5; ++frames) {
         SCOPED_TRACE(frames);
         switchToNewPhone();
         CallsMap::current().loginUser();
         while (run->userId() != MEMBER_ID)
-            run->play(FRAME);
-        run->play(frames * FRAME);
+            run->play(FRAME_SECONDS);
+        run->play(frames * FRAME_SECONDS);
         kill();
         run = std::make_unique<GameRun>(server.address(), folder);
         run->command("network silent");
@@ -771,11 +771,11 @@ TEST_F(SignInTest, funnel_steps_are_reported_once)
     FunnelController::funnel("level6Won");
     run->command("network on");
     run->play(1);
-    ASSERT_EQ(server.reports().size(), 1u);
+    ASSERT_EQ(server.receivedReports().size(), 1u);
     FunnelController::funnel("level7Won");
     run->play(1);
-    ASSERT_EQ(server.reports().size(), 2u) << "the stored report is sent with the new one";
-    EXPECT_NE(server.reports()[1].find("level6Won"), std::string::npos);
+    ASSERT_EQ(server.receivedReports().size(), 2u) << "the stored report is sent with the new one";
+    EXPECT_NE(server.receivedReports()[1].find("level6Won"), std::string::npos);
 }
 
 } // namespace

@@ -156,19 +156,19 @@ TEST_F(SoundsMapTest, sounds_and_music_stay_off_after_a_restart)
 /// Returns the duration of the longest silence in seconds.
 double longestSilence(const std::vector<float>& samples)
 {
-    constexpr size_t BLOCK = 2 * 2205;        // samples: 50 ms
-    constexpr double MAX_SILENCE_LEVEL = -55; // decibels
+    constexpr size_t BLOCK_SAMPLES = 2 * 2205; // samples: 50 ms
+    constexpr double MAX_SILENCE_LEVEL = -55;  // decibels
     size_t silentBlocks = 0, longestBlocks = 0;
-    for (size_t offset = 0; offset + BLOCK <= samples.size(); offset += BLOCK) {
+    for (size_t offset = 0; offset + BLOCK_SAMPLES <= samples.size(); offset += BLOCK_SAMPLES) {
         const auto begin = samples.begin() + static_cast<ptrdiff_t>(offset);
-        const double power = std::inner_product(begin, begin + BLOCK, begin, 0.0) / BLOCK;
+        const double power = std::inner_product(begin, begin + BLOCK_SAMPLES, begin, 0.0) / BLOCK_SAMPLES;
         silentBlocks = 10 * std::log10(power + 1e-9) < MAX_SILENCE_LEVEL ? silentBlocks + 1 : 0;
         longestBlocks = std::max(longestBlocks, silentBlocks);
     }
     return static_cast<double>(longestBlocks) / 20;
 }
 
-constexpr double MAX_SILENCE = 0.35; // seconds; music contains such short pauses
+constexpr double MAX_SILENCE_SECONDS = 0.35; // seconds; music contains such short pauses
 
 /// Neither returning from another app nor a change of screens may start the music during an ad.
 TEST_F(SoundsMapTest, the_game_is_silent_during_an_ad_on_iOS)
@@ -191,7 +191,7 @@ TEST_F(SoundsMapTest, the_game_is_silent_during_an_ad_on_iOS)
     GameModel::current().setMapStarted(true);
     EXPECT_NEAR(silence(5), 5, 0.1);
     dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
-    EXPECT_LT(silence(2), MAX_SILENCE);
+    EXPECT_LT(silence(2), MAX_SILENCE_SECONDS);
     EXPECT_EQ(playingMusic(), "mapMusic1 ");
 }
 
@@ -215,20 +215,20 @@ TEST_F(SoundsMapTest, there_is_no_silence_between_levels_and_the_map)
     run->play(5);
     const std::vector<float> samples = Mixer::current().takeRecording();
     EXPECT_GT(samples.size(), 50 * 2 * 44'100u);
-    EXPECT_LT(longestSilence(samples), MAX_SILENCE);
+    EXPECT_LT(longestSilence(samples), MAX_SILENCE_SECONDS);
 }
 
 TEST_F(SoundsMapTest, the_sound_of_moving_tiles_ends_when_they_stand_still)
 {
-    constexpr double STEP = 0.02, MOVE = 3; // `MOVE`: units per step that count as a movement
+    constexpr double STEP_SECONDS = 0.02, MOVE = 3; // `MOVE`: units per step that count as a movement
     Progress::winLevelsUpTo(80);
     for (const int level : {3, 80}) {
         double time = 0, stillSince = 0, silentSince = 0;
         std::map<const Tile*, Point> places;
         const auto watch = [&](double seconds) {
-            for (; seconds > 1e-9; seconds -= STEP) {
-                run->play(STEP);
-                time += STEP;
+            for (; seconds > 1e-9; seconds -= STEP_SECONDS) {
+                run->play(STEP_SECONDS);
+                time += STEP_SECONDS;
                 if (SoundsManager::current().isPlaying("reshuffle"))
                     silentSince = time;
                 if (const Board* board = LevelPlayer::board())
@@ -308,7 +308,7 @@ TEST_F(SoundsMapTest, there_is_no_silence_after_a_victory)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     Mixer::current().startRecording();
-    for (int world = 1; world <= WorldPlan::COUNT; ++world) {
+    for (int world = 1; world <= WorldPlan::WORLD_COUNT; ++world) {
         if (world % 5 == 0)
             Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
         const int level = WorldPlan::levelsBefore(world) + 2;
@@ -320,7 +320,7 @@ TEST_F(SoundsMapTest, there_is_no_silence_after_a_victory)
         run->play(8);
         EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
         const std::vector<float> samples = Mixer::current().takeRecording();
-        EXPECT_LT(longestSilence(samples), MAX_SILENCE) << "in world " << world;
+        EXPECT_LT(longestSilence(samples), MAX_SILENCE_SECONDS) << "in world " << world;
         EXPECT_LT(std::ranges::max(samples), 0.95) << "too loud in world " << world;
     }
 }

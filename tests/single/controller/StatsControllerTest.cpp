@@ -185,7 +185,7 @@ TEST_F(StatsControllerTest, an_attempt_is_reported_at_its_start_and_end)
     EXPECT_FALSE(start.has("event_type"));
     EXPECT_EQ(start["round_hash"].text().size(), 32u);
 
-    stats->levelFailedStat({.levelNo = 5, .ending = "endTimeOut", .isClose = true, .tilesLeft = 8});
+    stats->levelFailedStat({.levelNo = 5, .ending = "endTimeOut", .wasNearlyWon = true, .tilesLeft = 8});
     const Value end = report();
     expectFields(end, R"({"type": "fail_reason", "attempt_number": 4, "fail_id": "endTimeOut", "is_fuuu": true,
         "time_left": 12, "num_bubbles": 8, "mode": "normal", "movesAdded": 2})");

@@ -4,7 +4,7 @@
 
 namespace {
 
-Value row(int number, const char* mode, const Value& params, const char* layout = "", int map = 1)
+Value levelRow(int number, const char* mode, const Value& params, const char* layout = "", int map = 1)
 {
     return Value::list({number, mode, Value::list({40, 70, 95}), params, layout, "", "", "120,340", map});
 }
@@ -15,7 +15,7 @@ struct LevelsModelTest : testing::Test {
 
 TEST_F(LevelsModelTest, knows_the_map_of_every_level)
 {
-    levels.loadLevels(Value::list({row(1341, "normal", {}, "", 10), row(30001, "poi", {}, "", 3)}));
+    levels.loadLevels(Value::list({levelRow(1341, "normal", {}, "", 10), levelRow(30001, "poi", {}, "", 3)}));
     for (const auto& [level, map] : {std::pair(0, 1),
                                      {1, 1},
                                      {100, 1},
@@ -34,7 +34,7 @@ TEST_F(LevelsModelTest, knows_the_map_of_every_level)
 
 TEST_F(LevelsModelTest, stars_need_40_70_and_100_percent_of_the_score)
 {
-    levels.loadLevels(Value::list({row(7, "normal", Value::record({{"score", 1234}}))}));
+    levels.loadLevels(Value::list({levelRow(7, "normal", Value::record({{"score", 1234}}))}));
     EXPECT_EQ(levels.getLevelThreshold(1, 7), 493);
     EXPECT_EQ(levels.getLevelThreshold(2, 7), 863);
     EXPECT_EQ(levels.getLevelThreshold(3, 7), 1234);
@@ -44,9 +44,9 @@ TEST_F(LevelsModelTest, stars_need_40_70_and_100_percent_of_the_score)
 TEST_F(LevelsModelTest, houses_of_a_zone_share_its_items)
 {
     const auto poi = [](int number, int level, int order, std::initializer_list<Value> items) {
-        return row(number, "poi",
-                   Value::record({{"level", level}, {"order", order}, {"requiredItems", Value::list(items)}}),
-                   "1.1,3.1");
+        return levelRow(number, "poi",
+                        Value::record({{"level", level}, {"order", order}, {"requiredItems", Value::list(items)}}),
+                        "1.1,3.1");
     };
     levels.loadLevels(Value::list({poi(30001, 1, 1, {Value::list({"shell", 2})}), poi(30002, 1, 2, {}),
                                    poi(30003, 2, 1, {Value::list({"shell", 3}), Value::list({"kite", 1})})}));

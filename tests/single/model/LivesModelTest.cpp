@@ -33,9 +33,9 @@ struct LivesModelTest : GameTest {
     }
     void advance(double seconds) const
     {
-        constexpr double STEP = 5 * MINUTE;
-        for (double left = seconds; left > 0; left -= STEP) {
-            const double step = std::min(left, STEP);
+        constexpr double STEP_SECONDS = 5 * MINUTE;
+        for (double left = seconds; left > 0; left -= STEP_SECONDS) {
+            const double step = std::min(left, STEP_SECONDS);
             run->application.play(step);
             serverTime += static_cast<int64_t>(step);
         }
@@ -81,7 +81,7 @@ TEST_F(LivesModelTest, unlimited_lives_in_a_closed_chest_are_not_shown_yet)
     EXPECT_TRUE(lives().hasUnlimitedLives()) << "the player already has the reward";
     EXPECT_FALSE(lives().shownLives().isUnlimited());
     EXPECT_EQ(lives().shownLives().usableLives(), 2);
-    Awards::landAll();
+    Awards::landAllCoinsAndLives();
     EXPECT_EQ(lives().shownLives().unlimitedSeconds, 3600);
 }
 
@@ -95,13 +95,13 @@ TEST_F(LivesModelTest, unlimited_lives_in_a_chest_begin_when_it_is_opened_even_a
         if (absence > 0)
             restartAfter(absence);
         EXPECT_FALSE(lives().shownLives().isUnlimited()) << absence;
-        Awards::landAll();
+        Awards::landAllCoinsAndLives();
         EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3600, 1) << absence;
         advance(1);
         lives().getLives();
         advance(1);
         EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2) << "on the server";
-        Awards::landAll();
+        Awards::landAllCoinsAndLives();
         EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2)
             << "opening the chest again changes nothing";
         advance(2 * HOUR);
@@ -217,7 +217,7 @@ TEST_F(LivesModelTest, a_level_opens_when_the_player_gets_a_life_unless_he_has_c
         PopUpManager::current().closeAllPanels();
         run->play(1);
         load(R"({"lives": 0, "lifeSlots": 4})");
-        lives().openLevel(panel, levelNo);
+        lives().openLevelPanel(panel, levelNo);
         run->play(1);
         EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
     };
@@ -391,7 +391,7 @@ TEST_F(LivesModelTest, getTimeLeft_shows_whole_days_and_hours_just_after_a_purch
         const char* text;
     } cases[] = {{3 * HOUR - 1, "2:59:59"}, {24 * HOUR, "1 d"}, {36 * HOUR - 1, "36 h"}, {7 * 24 * HOUR - 1, "7 d"}};
     for (const auto& test : cases)
-        EXPECT_EQ(LivesModel::getTimeLeft(static_cast<int64_t>(test.seconds)), test.text);
+        EXPECT_EQ(LivesModel::formatTimeLeft(static_cast<int64_t>(test.seconds)), test.text);
 }
 
 } // namespace

@@ -27,7 +27,7 @@ TEST_F(ModelsTest, players_cannot_spend_more_coins_than_they_have)
     run->play(1);
     EXPECT_EQ(user.coins(), 300);
     EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), 380);
-    EXPECT_EQ(server.calls().back().endpoint, "removeCoins");
+    EXPECT_EQ(server.receivedCalls().back().endpoint, "removeCoins");
 }
 
 /// Coins that were won can be spent before their animation has reached the coins bar.
@@ -55,10 +55,10 @@ TEST_F(ModelsTest, coins_appear_on_the_bar_only_after_the_panel_that_tells_about
     user.hideCoinsUntilAnnounced(UserModel::PURCHASE, 1200);
     user.hideCoinsUntilAnnounced(UserModel::WELCOME, 200);
     EXPECT_EQ(user.shownCoins(), 600);
-    user.releaseCoins(UserModel::WELCOME);
+    user.releaseAnnouncedCoins(UserModel::WELCOME);
     user.landAllCoins();
     EXPECT_EQ(user.shownCoins(), 800);
-    user.releaseCoins(UserModel::PURCHASE);
+    user.releaseAnnouncedCoins(UserModel::PURCHASE);
     user.landAllCoins();
     EXPECT_EQ(user.shownCoins(), 2000);
 }
@@ -176,7 +176,7 @@ TEST_F(ModelsTest, times_of_houses_are_sent_to_the_server)
     custom.setFinishedZoneTimestamp(5);
     run->play(1);
     std::string received;
-    for (const GameServer::Call& call : server.calls())
+    for (const GameServer::Call& call : server.receivedCalls())
         received += call.endpoint + " ";
     EXPECT_EQ(received, "storePoiData customData ");
 

@@ -211,9 +211,9 @@ TEST_F(ProductsModelTest, a_purchase_is_checked_until_the_server_answers)
     buyProduct("1001");
     run->play(20);
     EXPECT_EQ(std::exchange(paymentEvents, {}), "failed ") << "the same product must not be bought twice";
-    const int requests = ServiceCaller::current().requestCount();
+    const int requests = ServiceCaller::current().serverActivityCount();
     run->play(1800);
-    EXPECT_LT(ServiceCaller::current().requestCount() - requests, 60) << "the retries become less frequent";
+    EXPECT_LT(ServiceCaller::current().serverActivityCount() - requests, 60) << "the retries become less frequent";
     run->command("network on");
     run->play(320);
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "no message about a pending purchase";
@@ -335,7 +335,8 @@ TEST_F(ProductsModelTest, invalid_receipts_and_unknown_products_give_nothing)
     const Possessions before = onDevice();
     buyProduct("no such product");
     EXPECT_EQ(eventsAfter(1), "failed ");
-    UncheckedPurchases::add({.platformId = "kelmara.1001", .transactionId = "x", .orderId = "x", .receipt = "{}"});
+    UncheckedPurchases::addAndGetBuyer(
+        {.platformId = "kelmara.1001", .transactionId = "x", .orderId = "x", .receipt = "{}"});
     buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "failed801 ");
     expectBoth(before, "an invalid receipt");

@@ -17,7 +17,7 @@ struct SubscriptionModelTest : GameTest {
     }
     int gifts() const
     {
-        const auto calls = server.calls();
+        const auto calls = server.receivedCalls();
         return static_cast<int>(std::ranges::count(calls, "subscriptionAward", &GameServer::Call::endpoint));
     }
 };

@@ -7,19 +7,19 @@
 
 namespace {
 
-Value read(const char* json)
+Value parseJson(const char* json)
 {
     return Json::read(json).value();
 }
 
 TEST(UserVO, reads_parallel_lists_of_different_lengths)
 {
-    const UserVO user(read(R"({"coins": 12.9, "levelNums": [3, 0, 5, -1, 30001], "highScores": [100, 7, 0, 1, 500],
+    const UserVO user(parseJson(R"({"coins": 12.9, "levelNums": [3, 0, 5, -1, 30001], "highScores": [100, 7, 0, 1, 500],
                                "fuuuFactor": [4], "difficulty": [[null, [1, 2, 3, 4, 5, 6]], 7, "x"]})"));
     EXPECT_EQ(user.coins, 12);
     EXPECT_EQ(user.levels.size(), 3u);
     EXPECT_EQ(user.level(3)->highScore, 100);
-    EXPECT_EQ(user.level(3)->closeLosses, 4);
+    EXPECT_EQ(user.level(3)->closeFails, 4);
     EXPECT_FALSE(user.level(3)->attempts[0]);
     EXPECT_EQ(user.level(3)->attempts[1], (AttemptVO{1, 2, 3, 4, 5, 6}));
     EXPECT_EQ(user.level(5)->highScore, 0);
@@ -29,7 +29,7 @@ TEST(UserVO, reads_parallel_lists_of_different_lengths)
 /// Earlier versions of the game gave no star for a low score.
 TEST(UserVO, every_level_that_was_won_has_a_star)
 {
-    const Value record = read(R"({"levelNums": [1, 2, 3], "levelStars": [0, 0, 2], "realLevelWins": [1, 0, 4]})");
+    const Value record = parseJson(R"({"levelNums": [1, 2, 3], "levelStars": [0, 0, 2], "realLevelWins": [1, 0, 4]})");
     const auto expectStars = [&record](const char* when) {
         const UserVO user(record);
         EXPECT_EQ(user.level(1)->stars, 1) << when;
@@ -45,7 +45,7 @@ TEST(UserVO, every_level_that_was_won_has_a_star)
 /// in `levelNums`.
 TEST(UserVO, the_compact_format_keeps_all_data)
 {
-    const Value record = read(R"({"coins": 5, "levelNums": [30001, 3], "highScores": [500, 2000000000],
+    const Value record = parseJson(R"({"coins": 5, "levelNums": [30001, 3], "highScores": [500, 2000000000],
                                   "difficulty": [null, [[1, 2, 1700000000, -4, 5, 6]]],
                                   "levelFirstAttempts": [0, 0, 1700000001, 7], "levelLastAttempts": [0, 0, 9]})");
     const UserVO before(record);
@@ -79,7 +79,7 @@ TEST(UserVO, reads_random_bytes_without_crashing)
 
 TEST(UserVO, is_the_same_after_saving_and_loading)
 {
-    UserVO user(read(R"({"userId": "mara", "levelNums": [2, 9], "highScores": [100, 50], "levelStars": [3, 1]})"));
+    UserVO user(parseJson(R"({"userId": "mara", "levelNums": [2, 9], "highScores": [100, 50], "levelStars": [3, 1]})"));
     user.attempt(9, 2).fails = 4;
     user.attempt(11, 0).fails = 1; // started but never finished
     user.levels[9].lastStart = 1234;

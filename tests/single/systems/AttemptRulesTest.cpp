@@ -12,7 +12,7 @@
 
 namespace {
 
-Value json(const std::string& text)
+Value parseJson(const std::string& text)
 {
     return Json::read(text).value();
 }
@@ -20,7 +20,7 @@ Value json(const std::string& text)
 TEST(ScoreRulesTest, points_depend_on_victories_and_on_the_multiplier)
 {
     const ProgramRun run;
-    ScoreRules::readTuning(json(R"({"SCORING": {"makePair": 15, "multipliers": [1, 1, 2, 0, 5]},
+    ScoreRules::readTuning(parseJson(R"({"SCORING": {"makePair": 15, "multipliers": [1, 1, 2, 0, 5]},
                                     "SCORE_MULTIPLIER_WINS": [1, 3, 5], "SCORE_MULTIPLIERS": [1.5, 1.2]})"));
     const std::pair<int, int> byWins[] = {{0, 15}, {1, 22}, {2, 22}, {3, 18}, {9, 18}};
     for (const auto& [wins, points] : byWins)
@@ -34,7 +34,7 @@ TEST(ScoreRulesTest, getMultiplier_finds_the_range_of_a_value)
 {
     const ProgramRun run;
     EXPECT_EQ(ScoreRules::getMultiplier(3), nullptr);
-    ScoreRules::readTuning(json(R"({"MULTIPLIERS": {"data": [[1, 10, 2], [2, 8.5, 2], [3, 6, 1]]}})"));
+    ScoreRules::readTuning(parseJson(R"({"MULTIPLIERS": {"data": [[1, 10, 2], [2, 8.5, 2], [3, 6, 1]]}})"));
     const std::pair<double, int> parts[] = {{-1, 3}, {0, 1}, {9.9, 1}, {10, 2}, {18.4, 2}, {18.5, 3}, {99, 3}};
     for (const auto& [time, multiplier] : parts)
         EXPECT_EQ(ScoreRules::getMultiplier(time)->multiplier, multiplier) << time;
@@ -60,7 +60,7 @@ struct AttemptRules : GameTest {
 
 TEST_F(AttemptRules, the_time_limit_of_a_chest_depends_on_the_previous_chests)
 {
-    TimeLimits::readTuning(json(R"({"SECOND_CHEST_TIME_TILE_MULTIPLIER": 3, "THIRD_CHEST_TIME_TILE_MULTIPLIER": 2,
+    TimeLimits::readTuning(parseJson(R"({"SECOND_CHEST_TIME_TILE_MULTIPLIER": 3, "THIRD_CHEST_TIME_TILE_MULTIPLIER": 2,
         "TTF_UNRIGGED_TIME_MULTIPLIER": 1, "TTF_RIGGED_TIME_MULTIPLIER": 2, "TTF_EASY_TIME_MULTIPLIER": 3,
         "HARD_TILE_TASK_TIME_MULTIPLIER": 1.5, "MINIMUM_TIME_GIVEN": 40, "MINIMUM_TIME_GIVEN_EASY_GOLD_TASK": 400})"));
     const int tiles = level().totalTiles();
@@ -115,7 +115,7 @@ TEST_F(AttemptRules, each_defeat_extends_the_time_limit_of_the_same_level)
 
 TEST_F(AttemptRules, the_time_limit_of_a_house_depends_on_the_previous_houses)
 {
-    TimeLimits::readTuning(json(R"({"POI_START_TIME": 6, "POI_MINIMUM_TIME_GIVEN": 60,
+    TimeLimits::readTuning(parseJson(R"({"POI_START_TIME": 6, "POI_MINIMUM_TIME_GIVEN": 60,
                                     "POI_IGNORE_SLOWEST_PERCENT": 25, "INCREASE_MULTIPLIER_PER_FAIL": 0.5})"));
     const LevelsModel& levels = LevelsModel::current();
     const auto finish = [&](int house, AttemptVO attempt) {
@@ -150,7 +150,7 @@ struct Difficulty : AttemptRules {
     }
     static void setSegment(const std::string& segment)
     {
-        RigTables::parseData(json(R"({"RIG_SYSTEM_SEGMENTS_GOLD_TASK": {"RELIEF": )" + segment + "}}"));
+        RigTables::parseData(parseJson(R"({"RIG_SYSTEM_SEGMENTS_GOLD_TASK": {"RELIEF": )" + segment + "}}"));
     }
     static Mode chooseRigMode(AttemptVO attempt = {})
     {
@@ -181,10 +181,12 @@ TEST_F(Difficulty, several_defeats_lead_to_an_easy_board)
         {"lost twice", {.fails = 2}, Mode::UNRIGGED},
         {"lost three times", {.fails = 3}, Mode::EASY},
         {"returns after three hours",
-         {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - 3 * hour},
+         {.fails = 1, .firstAttemptTime = now - 5 * hour, .lastAttemptTime = now - 3 * hour},
          Mode::EASY},
-        {"returns after one hour", {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - hour}, Mode::UNRIGGED},
-        {"has almost won", {.fails = 1, .closeFails = 1, .firstTime = now - 2 * hour}, Mode::EASY},
+        {"returns after one hour",
+         {.fails = 1, .firstAttemptTime = now - 5 * hour, .lastAttemptTime = now - hour},
+         Mode::UNRIGGED},
+        {"has almost won", {.fails = 1, .closeFails = 1, .firstAttemptTime = now - 2 * hour}, Mode::EASY},
         {"the board stays easy until the level is won", {.fails = 0, .rigMode = 2}, Mode::EASY},
     };
     for (const auto& [description, attempt, mode] : players) {
@@ -201,7 +203,7 @@ TEST_F(Difficulty, incomplete_tables_leave_the_deal_to_chance)
         setSegment(segment);
         EXPECT_EQ(chooseRigMode(), Mode::UNRIGGED) << segment;
     }
-    RigTables::parseData(json("{}"));
+    RigTables::parseData(parseJson("{}"));
     EXPECT_EQ(chooseRigMode(), Mode::UNRIGGED);
 }
 
@@ -209,7 +211,7 @@ TEST_F(Difficulty, a_level_with_all_its_items_has_a_table_of_its_own)
 {
     for (const auto& item : level().items)
         ItemsModel::current().addItem(item.front().text(), 1, "3");
-    RigTables::parseData(json(R"({"RIG_PROBABILITY_FOR_PASSED_LEVEL": [
+    RigTables::parseData(parseJson(R"({"RIG_PROBABILITY_FOR_PASSED_LEVEL": [
         {"level_range": [10, 20], "rig_mode_chance": {"disabled": 1, "regular": 0}},
         {"level_range": [21, 30], "rig_mode_chance": {"disabled": -1, "regular": 0}}]})"));
     EXPECT_EQ(chooseRigMode({.fails = 9}), Mode::EASY) << "levels that are in no row use the last one";

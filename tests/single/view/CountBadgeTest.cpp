@@ -31,7 +31,7 @@ TEST_F(CountBadgeTest, is_wide_enough_for_any_number)
     for (const int count : {8, 40, 400, 4000, 17}) { // most of these digits are wide
         boosters->setNumber(count);
         expectToFit(*boosters, count);
-        gifts->setValue(count);
+        gifts->showCount(count);
         expectToFit(*gifts, count);
     }
 }

@@ -101,7 +101,7 @@ TEST_P(CoveredViewsTest, the_settings_are_not_covered_in_a_level_and_on_a_map)
 TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cover_each_other)
 {
     Progress::releaseLevels();
-    Progress::winLevelsUpTo(UserModel::releasedLevels());
+    Progress::winLevelsUpTo(UserModel::lastReleasedLevel());
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3725}}));

@@ -50,7 +50,7 @@ AttemptSimulation::AttemptSimulation(const std::string& content)
                     .isClockHeld = true,
                     .decodesPicturesOnDemand = true,
                     .packagedFolder = content,
-                    .privateFolder = _folder.string(),
+                    .writableFolder = _folder.string(),
                     .launchParameters = {{"server", _server.address()}}})
 {
     Fonts::current().load(content + "/assets/fonts/fonts.json");
@@ -82,8 +82,8 @@ void AttemptSimulation::Results::add(const std::string& ending)
 
 void AttemptSimulation::Results::print(const std::string& what) const
 {
-    std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lost() / attempts, lostByTime,
-                lostByMoves, maxLossesInRow, what.c_str());
+    std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lostAttempts() / attempts,
+                lostByTime, lostByMoves, maxLossesInRow, what.c_str());
     std::fflush(stdout);
 }
 

@@ -28,7 +28,7 @@ private:
         int attempts = 0, lostByTime = 0, lostByMoves = 0;
         int lossesInRow = 0, maxLossesInRow = 0; // the current series of losses, and the longest one
 
-        int lost() const { return lostByTime + lostByMoves; }
+        int lostAttempts() const { return lostByTime + lostByMoves; }
         void add(const Results& other);
         void add(const std::string& ending);
         void print(const std::string& what) const;

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int CELL_WIDTH = 380, CELL_HEIGHT = 500, TITLE_HEIGHT = 40;
-constexpr Color BACKGROUND = 0x47B0BA;
+constexpr Color BACKGROUND_COLOR = 0x47B0BA;
 
 int columnCount(size_t levels)
 {
@@ -32,7 +32,7 @@ bool LevelSheet::draw(const std::vector<Level>& levels, bool isLampOn, const std
 void LevelSheet::showLevels()
 {
     const int columns = columnCount(_shownLevels.size());
-    addChildAt(make<Quad>(columns * CELL_WIDTH, 100 * CELL_HEIGHT, BACKGROUND), 0);
+    addChildAt(make<Quad>(columns * CELL_WIDTH, 100 * CELL_HEIGHT, BACKGROUND_COLOR), 0);
     for (size_t i = 0; i < _shownLevels.size(); ++i) {
         const int at = static_cast<int>(i);
         show(_shownLevels[i],

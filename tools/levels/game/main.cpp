@@ -12,14 +12,16 @@
 int main(int count, char** arguments)
 {
     const LevelsCommand wish({arguments, static_cast<size_t>(count)});
-    Application::allowNoDisplay();
+    Application::allowMissingDisplay();
     if (wish.playsAttempts)
-        return AttemptSimulation(wish.content).play([&wish](const LevelVO& level) { return wish.isSelected(level); })
+        return AttemptSimulation(wish.contentFolder).play([&wish](const LevelVO& level) {
+            return wish.isSelected(level);
+        })
                    ? 0
                    : 1;
     std::vector<LevelSheet::Level> shown;
     for (const auto& [number, level] : wish.selectedLevels(wish.readGameData()))
         shown.push_back({number, std::to_string(number) + " " + LevelFile(number).name + " · " +
                                      std::to_string(level.totalTiles())});
-    return LevelSheet::draw(shown, wish.isLampOn, wish.content, wish.pictureFile) ? 0 : 1;
+    return LevelSheet::draw(shown, wish.isLampOn, wish.contentFolder, wish.pictureFile) ? 0 : 1;
 }

@@ -19,9 +19,9 @@ struct Atlases : Sample {
             {40, 90}, {{"01", "12", "21", "31", "41"}, {"44", "51", "61", "54", "08"}, {"33", "18", "29", "43", "64"}}};
         const Layer high{{74, 127}, {{"11", "32", "62"}, {"42", "25", "52"}}};
         showLayer(low);
-        put("game", "tovels/disabled", low.place + Point{1, 2 * TILE.y + 1});
+        put("game", "tovels/disabled", low.place + Point{1, 2 * TILE_SIZE.y + 1});
         showLayer(high);
-        put("game", "tovels/select", high.place + Point{TILE.x + 1, TILE.y + 1});
+        put("game", "tovels/select", high.place + Point{TILE_SIZE.x + 1, TILE_SIZE.y + 1});
         put("game", "task/gold", {20, 400});
         put("game", "tovels/bg", {110, 400});
         put("game", "tovels/bgGem", {110, 400});
@@ -53,7 +53,7 @@ struct Atlases : Sample {
     }
 
 private:
-    static constexpr Point TILE{68, 86};
+    static constexpr Point TILE_SIZE{68, 86};
 
     struct Layer {
         Point place;
@@ -72,8 +72,9 @@ private:
         std::vector<std::pair<std::string, Point>> tiles;
         for (size_t row = 0; row < layer.rows.size(); ++row)
             for (size_t column = 0; column < layer.rows[row].size(); ++column)
-                tiles.emplace_back(layer.rows[row][column], layer.place + Point{static_cast<double>(column) * TILE.x,
-                                                                                static_cast<double>(row) * TILE.y});
+                tiles.emplace_back(layer.rows[row][column],
+                                   layer.place + Point{static_cast<double>(column) * TILE_SIZE.x,
+                                                       static_cast<double>(row) * TILE_SIZE.y});
         for (const auto& [face, place] : tiles)
             put("game", "tovels/shadow", place - Point{14, 14});
         for (const auto& [face, place] : tiles) {

@@ -15,7 +15,7 @@ struct Pictures : Sample {
     {
         addChild(make<Image>(_fog))->setPosition(20, 20);
         _fog->clear(0x0F7490, 1);
-        _brush->circle({}, 36);
+        _brush->addCircle({}, 36);
         for (int i = 0; i <= 20; ++i)
             rub({60 + i * 19.0, 150 + 90 * std::sin(i * 0.4)});
         label("rub with a finger", 240, 330);
@@ -51,7 +51,7 @@ private:
     }
     void onTouch(const TouchEvent& event)
     {
-        if (const Touch* touch = event.on(*this))
+        if (const Touch* touch = event.findTouch(*this))
             rub(touch->positionIn(*this) - Point{20, 20});
     }
 };

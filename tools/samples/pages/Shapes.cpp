@@ -47,16 +47,16 @@ private:
         const Color colors[] = {0xE5482F, 0x1FA6B4, 0xFFB62B, 0x7E55B8, 0x55BC3E};
         const Color color = colors[which];
         if (which == 0)
-            shape->circle({}, 75, color);
+            shape->addCircle({}, 75, color);
         else if (which == 1)
-            shape->ellipse({-80, -50, 160, 100}, color);
+            shape->addEllipse({-80, -50, 160, 100}, color);
         else if (which == 2)
-            shape->roundedRectangle({-75, -60, 150, 120}, 30, color);
+            shape->addRoundedRectangle({-75, -60, 150, 120}, 30, color);
         else if (which == 3)
-            shape->polygon(starCorners({}, 80, 38), color);
+            shape->addPolygon(starCorners({}, 80, 38), color);
         else {
-            shape->rectangle({-70, -25, 140, 50}, color);
-            shape->rectangle({-25, -70, 50, 140}, color, 0.7);
+            shape->addRectangle({-70, -25, 140, 50}, color);
+            shape->addRectangle({-25, -70, 50, 140}, color, 0.7);
             shape->setRotation(0.4);
         }
         return shape;

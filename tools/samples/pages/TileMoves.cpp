@@ -31,7 +31,7 @@ struct TileMoves : LevelSample {
     }
 
 private:
-    static constexpr int PICTURES = 12;
+    static constexpr int PICTURE_COUNT = 12;
     static constexpr double CELL_WIDTH = 79, CELL_HEIGHT = 90;
 
     struct Strip {
@@ -65,7 +65,7 @@ private:
     void shoot()
     {
         for (const Strip& strip : _strips) {
-            if (_shots % strip.every != 0 || _shots / strip.every >= PICTURES)
+            if (_shots % strip.every != 0 || _shots / strip.every >= PICTURE_COUNT)
                 continue;
             const auto shot = make<RenderTexture>(CELL_WIDTH, CELL_HEIGHT, 2);
             Matrix small;

@@ -30,7 +30,7 @@ struct Tweens : Sample {
                 addChild(createDot(5, DOT_COLOR))->setPosition(180 + 240 * ease(i / 20.0), y);
             const auto ball = addChild(createDot(16, BALL_COLOR));
             ball->setPosition(180, y);
-            tween(*ball, 1.5, {.x = 420}, ease).repeat(Tween::FOREVER, 0.3).returning();
+            tween(*ball, 1.5, {.x = 420}, ease).repeat(Tween::FOREVER, 0.3).alternatingDirection();
             y += 43;
         }
         fly("through one point", 150, {520, 180}, Path::through({{700, 60}, {900, 180}}));

@@ -62,7 +62,7 @@ void StandInAds::addButton(Kind kind, const std::string& word, const std::string
     answer->setPosition(place.x - WIDTH / 2, place.y - HEIGHT / 2);
     answer->addListener<TouchEvent>(TouchEvent::TOUCH, *this,
                                     [this, kind, outcome, field = answer.get()](const TouchEvent& event) {
-                                        if (event.on(*field, Touch::Phase::ENDED))
+                                        if (event.findTouch(*field, Touch::Phase::ENDED))
                                             timer(0ms, [this, kind, outcome] {
                                                 if (_screen)
                                                     finish(kind, outcome);

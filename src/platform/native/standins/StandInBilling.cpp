@@ -15,7 +15,7 @@ constexpr const char *PURCHASES_FILE = "store.json", *PENDING_FILE = "store-pend
 
 bool isAndroid()
 {
-    return DeviceInfo::current().read().systemText.find("Linux") != std::string::npos;
+    return DeviceInfo::current().read().systemDescription.find("Linux") != std::string::npos;
 }
 
 Billing::Purchase makePurchase(const std::string& productId, Billing::State state)

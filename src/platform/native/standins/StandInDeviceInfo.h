@@ -18,8 +18,8 @@ public:
         const auto number = [&file](const char* name, double otherwise) {
             return file.has(name) ? file[name].number() : otherwise;
         };
-        return {.system = text("system", "Android"),
-                .systemText = text("systemText", "Linux"),
+        return {.systemName = text("system", "Android"),
+                .systemDescription = text("systemText", "Linux"),
                 .manufacturer = text("manufacturer", "Kelmara"),
                 .model = text("model", "Desk"),
                 .name = text("name", "Developer's desk"),

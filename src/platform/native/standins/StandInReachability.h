@@ -14,11 +14,11 @@ public:
     StandInReachability()
     {
         DebugCommands::current().add(*this, "network", "on|off|deaf|slow SECONDS|silent", [this](std::string_view to) {
-            constexpr std::string_view SLOW = "slow ";
-            constexpr int64_t AN_HOUR = 3600;
-            const int64_t delay = to.starts_with(SLOW) ? Value(to.substr(SLOW.size())).integer() : 0;
+            constexpr std::string_view SLOW_PREFIX = "slow ";
+            constexpr int64_t SECONDS_PER_HOUR = 3600;
+            const int64_t delay = to.starts_with(SLOW_PREFIX) ? Value(to.substr(SLOW_PREFIX.size())).integer() : 0;
             Http::current().setLosesResponses(to == "deaf");
-            Http::current().setDelay(std::chrono::seconds(to == "silent" ? AN_HOUR : delay));
+            Http::current().setDelay(std::chrono::seconds(to == "silent" ? SECONDS_PER_HOUR : delay));
             setReachable(to != "off");
         });
     }

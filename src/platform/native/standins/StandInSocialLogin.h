@@ -26,13 +26,13 @@ public:
         DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost|known|limited|revoked|as ID",
                                      [this](std::string_view outcome) {
                                          if (outcome.starts_with("as "))
-                                             _member = outcome.substr(3);
+                                             _memberId = outcome.substr(3);
                                          else if (outcome == "lost")
                                              logOut();
                                          else if (outcome == "known")
                                              signIn(now());
                                          else if (outcome == "limited")
-                                             _isLimited = true;
+                                             _isLimitedLogin = true;
                                          else if (outcome == "revoked") {
                                              signIn(0);
                                              saveLogin();
@@ -44,17 +44,17 @@ public:
     bool isSupported() const override { return true; }
     void start() override
     {
-        const auto kept = Files::current().writableFolder.read(LOGIN_FILE);
-        if (!kept)
+        const auto savedLogin = Files::current().writableFolder.read(LOGIN_FILE);
+        if (!savedLogin)
             return;
-        std::istringstream login(*kept);
-        int64_t since = now();
-        login >> _member >> since; // earlier versions only stored the member
-        signIn(since + SIXTY_DAYS > now() ? now() : since);
+        std::istringstream loginStream(*savedLogin);
+        int64_t loginTime = now();
+        loginStream >> _memberId >> loginTime; // earlier versions only stored the member
+        signIn(loginTime + SIXTY_DAYS > now() ? now() : loginTime);
         saveLogin();
     }
-    std::optional<Token> accessToken() const override { return _isLimited ? std::nullopt : _token; }
-    std::optional<Token> authenticationToken() const override { return _isLimited ? _token : std::nullopt; }
+    std::optional<Token> accessToken() const override { return _isLimitedLogin ? std::nullopt : _token; }
+    std::optional<Token> authenticationToken() const override { return _isLimitedLogin ? _token : std::nullopt; }
     Profile profile() const override { return _profile; }
 
     void logIn(const std::vector<std::string>&) override
@@ -63,11 +63,11 @@ public:
         timer(std::chrono::milliseconds(500), [this, outcome] {
             if (outcome != "ok")
                 return send(outcome == "fail" ? Event::LOGIN_FAILED : Event::LOGIN_CANCELLED, {.errorText = outcome});
-            const Profile old = _profile;
+            const Profile previousProfile = _profile;
             signIn(now());
             saveLogin();
             send(Event::TOKEN_CHANGED);
-            send(Event::PROFILE_CHANGED, {.profile = _profile, .oldProfile = old});
+            send(Event::PROFILE_CHANGED, {.profile = _profile, .oldProfile = previousProfile});
             send(Event::LOGIN, {.profile = _profile});
         });
     }
@@ -76,8 +76,8 @@ public:
         timer(std::chrono::milliseconds(200), [this] {
             Files::current().writableFolder.remove(LOGIN_FILE);
             _token.reset();
-            const Profile old = std::exchange(_profile, {});
-            send(Event::PROFILE_CHANGED, {.oldProfile = old});
+            const Profile previousProfile = std::exchange(_profile, {});
+            send(Event::PROFILE_CHANGED, {.oldProfile = previousProfile});
         });
     }
     void showRequestDialog(const GameRequest&) override
@@ -99,10 +99,10 @@ private:
     static constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
     static constexpr const char *LOGIN_FILE = "standInMember", *DEFAULT_MEMBER = "100200300";
 
-    std::string _member = DEFAULT_MEMBER;
+    std::string _memberId = DEFAULT_MEMBER;
     std::string _outcome = "ok";
     std::optional<Token> _token;
-    bool _isLimited = false;
+    bool _isLimitedLogin = false;
     int64_t _loginTime = 0; // time of the login, in milliseconds since 1970
     Profile _profile;
 
@@ -111,15 +111,15 @@ private:
     /// 0 means that the login was revoked.
     void signIn(int64_t since)
     {
-        const bool isMara = _member == DEFAULT_MEMBER;
-        const std::string name = isMara ? "stand-in" : "stand-in-" + _member;
+        const bool isDefaultMember = _memberId == DEFAULT_MEMBER;
+        const std::string name = isDefaultMember ? "stand-in" : "stand-in-" + _memberId;
         _loginTime = since;
-        _token = Token{name + ":" + std::to_string(since), _member, since + SIXTY_DAYS};
-        _profile = {_member, isMara ? "Mara" : _member};
+        _token = Token{name + ":" + std::to_string(since), _memberId, since + SIXTY_DAYS};
+        _profile = {_memberId, isDefaultMember ? "Mara" : _memberId};
     }
     void saveLogin() const
     {
-        (void)Files::current().writableFolder.write(LOGIN_FILE, _member + " " + std::to_string(_loginTime));
+        (void)Files::current().writableFolder.write(LOGIN_FILE, _memberId + " " + std::to_string(_loginTime));
     }
     void respond(EventType<Event> type, Event event)
     {

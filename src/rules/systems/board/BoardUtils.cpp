@@ -11,7 +11,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-bool isOneOf(int kinds, const ITile& tile)
+bool isOneOfKinds(int kinds, const ITile& tile)
 {
     return (kinds & BoardUtils::GOLD && tile.isGolden()) || (kinds & BoardUtils::GEMS && tile.hasGem()) ||
            (kinds & BoardUtils::TIME && tile.extraTime()) || (kinds & BoardUtils::HELPERS && tile.isHelper());
@@ -105,7 +105,7 @@ void BoardUtils::moveTiles(const Tiles& tiles, const std::vector<TilePlace>& pla
 void BoardUtils::initComplete()
 {
     _tasks.restoreTasks(true);
-    _initialTiles = _grid.countTiles();
+    _initialTileCount = _grid.countTiles();
     removedTiles = 0;
     IncidentalHelpers::placeHelpers(_grid, _level.incidentalBombs, _level.incidentalHints);
 }
@@ -124,15 +124,15 @@ void BoardUtils::clearUndo()
     way.clear();
 }
 
-void BoardUtils::dividePile()
+void BoardUtils::dividePileIntoStacks()
 {
-    constexpr int FIRST_COLUMN = 4, TILE = 2, LAST = BoardConfig::COLUMNS - TILE;
+    constexpr int MIN_FIRST_COLUMN = 4, TILE = 2, LAST = BoardConfig::COLUMNS - TILE;
     Tiles tiles = _grid.getAllTilesByArray();
     if (tiles.empty())
         return;
     const auto [_, posX, posY] = tiles.back()->place; // the tile in the highest layer
     const size_t stacks = std::max<size_t>(2, (tiles.size() + BoardConfig::MAX_LAYERS - 1) / BoardConfig::MAX_LAYERS);
-    const int first = std::max(FIRST_COLUMN, posX - TILE);
+    const int first = std::max(MIN_FIRST_COLUMN, posX - TILE);
     const int across = posX < BoardConfig::BOARD_WIDTH ? TILE : -TILE,
               down = posY < BoardConfig::BOARD_HEIGHT ? TILE : -TILE;
 
@@ -159,7 +159,7 @@ void BoardUtils::makeDropTopTiles()
 Tiles BoardUtils::getAvailableTiles(int without) const
 {
     Tiles tiles = _grid.getSelectableTiles();
-    std::erase_if(tiles, [without](const ITile* tile) { return isOneOf(without, *tile); });
+    std::erase_if(tiles, [without](const ITile* tile) { return isOneOfKinds(without, *tile); });
     return tiles;
 }
 
@@ -215,7 +215,7 @@ std::vector<BoardUtils::Pair> BoardUtils::getAllPairsBy(Tiles tiles, int without
     std::vector<Pair> pairs;
     while (!tiles.empty()) {
         ITile* tile = takeLast(tiles);
-        if (isOneOf(without | HELPERS, *tile))
+        if (isOneOfKinds(without | HELPERS, *tile))
             continue;
         const auto other = std::find_if(tiles.rbegin(), tiles.rend(), matches(*tile));
         if (other == tiles.rend())
@@ -231,7 +231,7 @@ std::vector<Tiles> BoardUtils::getAllMatchedFor(Tiles tiles, int without)
     std::vector<Tiles> groups;
     while (!tiles.empty()) {
         const ITile* tile = tiles.back();
-        if (isOneOf(without, *tile)) {
+        if (isOneOfKinds(without, *tile)) {
             tiles.pop_back();
             continue;
         }
@@ -263,6 +263,6 @@ Tiles BoardUtils::findHintTiles(const std::optional<std::string>& otherThan) con
 
 Tiles BoardUtils::getAllPairFor(const ITile& tile, Tiles tiles, int without)
 {
-    std::erase_if(tiles, [&](const ITile* other) { return !matches(tile)(other) || isOneOf(without, *other); });
+    std::erase_if(tiles, [&](const ITile* other) { return !matches(tile)(other) || isOneOfKinds(without, *other); });
     return tiles;
 }

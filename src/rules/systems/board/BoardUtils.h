@@ -55,8 +55,8 @@ public:
     // ---- progress
 
     int removedTiles = 0; // an undo subtracts its tiles
-    int tilesLeft() const { return _initialTiles - removedTiles; }
-    int completePercent() const { return _initialTiles == 0 ? 0 : 100 * removedTiles / _initialTiles; }
+    int tilesLeft() const { return _initialTileCount - removedTiles; }
+    int completePercent() const { return _initialTileCount == 0 ? 0 : 100 * removedTiles / _initialTileCount; }
     /// The board is cleared or its tasks are done, so the player can't match or undo any more.
     bool isFinished() const { return completePercent() == 100 || _tasks.isFinishTasksDone(); }
 
@@ -71,7 +71,7 @@ public:
 
     /// Moves all tiles into two or more stacks side by side. Needed when they lie in a single pile, of which only the
     /// top tile is free.
-    void dividePile();
+    void dividePileIntoStacks();
     /// Moves every tile down until it lies on another tile or on the ground.
     void makeDropTopTiles();
 
@@ -114,7 +114,7 @@ private:
     const LevelVO::Symbols _symbols;
     TileGrid _grid;
     TasksSystem _tasks;
-    int _initialTiles = 0;
+    int _initialTileCount = 0;
 
     void moveTiles(const Tiles& tiles, const std::vector<TilePlace>& places);
 };

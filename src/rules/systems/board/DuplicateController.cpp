@@ -33,7 +33,7 @@ int divideUp(int number, int divisor)
     return (number + divisor - 1) / divisor;
 }
 
-void pad(Values& values, size_t size)
+void padWithZeros(Values& values, size_t size)
 {
     if (values.size() < size)
         values.resize(size);
@@ -47,7 +47,7 @@ void removeExcessTiles(Values& values, int tiles)
         const int excess = calculate_total_tiles(values) - tiles;
         if (excess <= 0)
             return;
-        pad(values, i + 1);
+        padWithZeros(values, i + 1);
         if (excess > values[i] * tilesPerSymbol(i)) {
             values[i++] = 0;
             continue;
@@ -101,14 +101,14 @@ bool isValid(const Values& values, int tiles, int symbols)
     return calculate_total_tiles(values) == tiles && calculate_unique_symbols(values) <= symbols;
 }
 
-void logProblem(const Values& values)
+void logInvalidValues(const Values& values)
 {
     LogUtil::log("PROBLEM", calculate_total_tiles(values), calculate_unique_symbols(values));
 }
 
 void addPresets(Values& values, const Values& presets)
 {
-    pad(values, presets.size());
+    padWithZeros(values, presets.size());
     for (size_t i = 0; i < presets.size(); ++i)
         values[i] += presets[i];
     while (!values.empty() && values.back() == 0)
@@ -133,7 +133,7 @@ Values DuplicateController::create_valid_duplicate_values(Values& duplicate_valu
     if (isValid(duplicate_values, total_tiles, total_unique_symbols))
         return duplicate_values;
     if (total_tiles < 0 || total_unique_symbols < std::min(total_tiles, 1)) { // no list is valid then
-        logProblem(duplicate_values);
+        logInvalidValues(duplicate_values);
         return duplicate_values;
     }
     removeExcessTiles(duplicate_values, total_tiles);
@@ -141,7 +141,7 @@ Values DuplicateController::create_valid_duplicate_values(Values& duplicate_valu
     if (calculate_unique_symbols(duplicate_values) > total_unique_symbols)
         limitSymbols(duplicate_values, total_tiles, total_unique_symbols);
     if (!isValid(duplicate_values, total_tiles, total_unique_symbols))
-        logProblem(duplicate_values);
+        logInvalidValues(duplicate_values);
     return duplicate_values;
 }
 
@@ -156,14 +156,14 @@ std::string DuplicateController::check_presets_duplicates_valid(Values& exact_pr
     if (calculate_total_tiles(exact_presets) + calculate_total_tiles(flexible_presets) > total_tiles)
         return "Too many preset tiles. More than total tiles. Impossible to set unless it's editor bug.";
 
-    pad(exact_presets, duplicate_values.size());
+    padWithZeros(exact_presets, duplicate_values.size());
     Values left = duplicate_values;
     for (size_t i = 0; i < left.size(); ++i)
         if ((left[i] -= exact_presets[i]) < 0)
             return "Exact preset requires more than duplicate_values has available for " +
                    std::to_string(tilesPerSymbol(i)) + " duplicates.";
 
-    pad(left, flexible_presets.size());
+    padWithZeros(left, flexible_presets.size());
     int spare = std::accumulate(left.begin() + static_cast<ptrdiff_t>(flexible_presets.size()), left.end(), 0);
     for (size_t i = flexible_presets.size(); i-- > 0;)
         if ((spare += left[i] - flexible_presets[i]) < 0)
@@ -175,7 +175,7 @@ Values DuplicateController::create_valid_duplicate_values_with_presets(Values& e
                                                                        const Values& duplicate_values, int total_tiles,
                                                                        int total_unique_symbols)
 {
-    pad(exact_presets, duplicate_values.size());
+    padWithZeros(exact_presets, duplicate_values.size());
     Values values = create_valid_duplicate_values(flexible_presets, total_tiles - calculate_total_tiles(exact_presets),
                                                   total_unique_symbols - calculate_unique_symbols(exact_presets));
     addPresets(values, exact_presets);
@@ -205,7 +205,7 @@ Values DuplicateController::create_valid_duplicate_values_with_exact_presets(Val
                                            total_unique_symbols - calculate_unique_symbols(exact_presets));
     addPresets(values, exact_presets);
     if (hasReserve) {
-        pad(values, 2);
+        padWithZeros(values, 2);
         values[1] += 2;
     }
     return values;
@@ -217,7 +217,7 @@ Values DuplicateController::convert_saved_preset_to_duplicate_data_format(std::s
     while (true) {
         const auto group = saved_preset.substr(0, saved_preset.find('|'));
         const auto tiles = static_cast<size_t>(std::ranges::count(group, '-')); // each tile is followed by a "-"
-        pad(values, (tiles + 1) / 2);
+        padWithZeros(values, (tiles + 1) / 2);
         if (tiles > 0 && tiles % 2 == 0)
             ++values[tiles / 2 - 1];
         if (group.size() == saved_preset.size())

@@ -12,7 +12,7 @@ using Tiles = TileGrid::Tiles;
 
 /// Whether a booster can lie here. False for a covered tile with no tile below it: the player would reach the booster
 /// too late.
-bool isGoodPlace(const TileGrid& grid, const ITile& tile)
+bool canHoldHelper(const TileGrid& grid, const ITile& tile)
 {
     return grid.above(tile).empty() || !grid.below(tile).empty();
 }
@@ -20,7 +20,7 @@ bool isGoodPlace(const TileGrid& grid, const ITile& tile)
 /// Chooses the tiles that become boosters: at most two of each symbol, beginning with the most frequent symbols.
 Tiles chooseHelperTiles(const TileGrid& grid, size_t wanted)
 {
-    constexpr size_t OF_EACH = 2;
+    constexpr size_t MAX_PER_SYMBOL = 2;
     std::map<std::string, Tiles> bySymbol;
     for (ITile* tile : grid.getAllTilesByArray())
         if (tile->task() == ITile::Task::NONE)
@@ -34,8 +34,8 @@ Tiles chooseHelperTiles(const TileGrid& grid, size_t wanted)
     for (Tiles& tiles : groups) {
         if (chosen.size() == wanted)
             break;
-        std::erase_if(tiles, [&grid](const ITile* tile) { return !isGoodPlace(grid, *tile); });
-        tiles.resize(std::min(tiles.size(), OF_EACH));
+        std::erase_if(tiles, [&grid](const ITile* tile) { return !canHoldHelper(grid, *tile); });
+        tiles.resize(std::min(tiles.size(), MAX_PER_SYMBOL));
         chosen.insert(chosen.end(), tiles.begin(), tiles.end());
     }
     return chosen;

@@ -18,7 +18,7 @@ size_t cellIndex(int layer, int posY, int posX)
     return static_cast<size_t>((layer * BoardConfig::ROWS + posY) * BoardConfig::COLUMNS + posX);
 }
 
-void addOnce(TileGrid::Tiles& tiles, ITile* tile)
+void addIfMissing(TileGrid::Tiles& tiles, ITile* tile)
 {
     if (tile && std::ranges::find(tiles, tile) == tiles.end())
         tiles.push_back(tile);
@@ -59,7 +59,7 @@ TileGrid::Tiles TileGrid::getTiles(const std::vector<TilePlace>& places) const
 {
     Tiles tiles;
     for (const auto& [layer, posX, posY] : places)
-        addOnce(tiles, getTile(layer, posY, posX));
+        addIfMissing(tiles, getTile(layer, posY, posX));
     return tiles;
 }
 
@@ -107,7 +107,7 @@ TileGrid::Tiles TileGrid::getStackOfAllTiles(const ITile& tile, int direction) c
     Tiles stack = overlappingTiles(tile, tile.place.layer + direction);
     for (size_t i = 0; i < stack.size(); ++i)
         for (ITile* next : overlappingTiles(*stack[i], stack[i]->place.layer + direction))
-            addOnce(stack, next);
+            addIfMissing(stack, next);
     return stack;
 }
 
@@ -133,7 +133,7 @@ TileGrid::Tiles TileGrid::overlappingTiles(const ITile& tile, int layer) const
 {
     Tiles found;
     for (const auto& [down, across] : TILE_CELLS)
-        addOnce(found, getTile(layer, tile.place.posY + down, tile.place.posX + across));
+        addIfMissing(found, getTile(layer, tile.place.posY + down, tile.place.posX + across));
     return found;
 }
 
@@ -141,7 +141,7 @@ TileGrid::Tiles TileGrid::tilesInColumn(const ITile& tile, int posX) const
 {
     Tiles found;
     for (const int down : {0, 1})
-        addOnce(found, getTile(tile.place.layer, tile.place.posY + down, posX));
+        addIfMissing(found, getTile(tile.place.layer, tile.place.posY + down, posX));
     return found;
 }
 

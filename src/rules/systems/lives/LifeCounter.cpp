@@ -6,7 +6,7 @@
 
 LifeCounter LifeCounter::atTime(int64_t moment, double secondsForOne) const
 {
-    constexpr double ROUNDING = 1e-6;
+    constexpr double ROUNDING_TOLERANCE = 1e-6;
     LifeCounter then = *this;
     const int64_t passed = std::max<int64_t>(0, moment - time), free = std::min(passed, unlimitedSeconds);
     then.time = moment;
@@ -14,7 +14,7 @@ LifeCounter LifeCounter::atTime(int64_t moment, double secondsForOne) const
     if (lives >= slots || secondsForOne <= 0)
         return then;
     then.lives = std::min<double>(slots, lives + static_cast<double>(passed - free) / secondsForOne);
-    if (const double whole = std::round(then.lives); std::abs(then.lives - whole) < ROUNDING)
+    if (const double whole = std::round(then.lives); std::abs(then.lives - whole) < ROUNDING_TOLERANCE)
         then.lives = whole;
     return then;
 }
@@ -34,6 +34,6 @@ int LifeCounter::secondsOfUnit(std::string_view unit)
 
 double LifeCounter::clampAmount(double amount)
 {
-    constexpr double MOST = 1e9;
-    return amount > 0 ? std::min(amount, MOST) : 0;
+    constexpr double MAX_AMOUNT = 1e9;
+    return amount > 0 ? std::min(amount, MAX_AMOUNT) : 0;
 }

@@ -100,7 +100,7 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
         const auto finish = [this, &control = *control->second, golden, onShown] {
             onShown(control, golden);
             --_animations;
-            later(0.7, &TasksSystem::sendBoardStable);
+            later(0.7, &TasksSystem::sendBoardStableEvent);
             if (golden)
                 _dispatcher.send(GameEvent::GOLD_FOUND_ANIMATION);
         };
@@ -112,7 +112,7 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
     }
 }
 
-void TasksSystem::sendBoardStable()
+void TasksSystem::sendBoardStableEvent()
 {
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }

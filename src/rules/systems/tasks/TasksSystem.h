@@ -59,7 +59,7 @@ public:
     void showTasksAnimation(const std::vector<std::string>& types, bool isFinish, const OnShown& onShown);
     bool hasAnimation() const { return _animations > 0; }
     /// Prevents the `BOARD_STABLE` event that follows an animation, because the board has begun to move again.
-    void cancelBoardStable() { cancelLater(&TasksSystem::sendBoardStable); }
+    void cancelBoardStableEvent() { cancelLater(&TasksSystem::sendBoardStableEvent); }
 
 private:
     const LevelVO& _level;
@@ -71,5 +71,5 @@ private:
     bool _isClearingLeftovers = false;
 
     std::unique_ptr<TaskControl> createTaskByType(const std::shared_ptr<TaskVO>& task, bool isEasy) const;
-    void sendBoardStable();
+    void sendBoardStableEvent();
 };

@@ -12,9 +12,9 @@ struct DialogueVO {
     /// Chooses a dialogue. None comes twice until all others were used. Returns 0 if there are no dialogues.
     int dialogueNo()
     {
-        if (_unused.empty())
-            _unused = dialogues;
-        return ArrayUtil::takeRandomElement(_unused).value_or(0);
+        if (_unusedDialogues.empty())
+            _unusedDialogues = dialogues;
+        return ArrayUtil::takeRandomElement(_unusedDialogues).value_or(0);
     }
 
     static void fields(auto&& field)
@@ -25,5 +25,5 @@ struct DialogueVO {
     }
 
 private:
-    std::vector<int> _unused;
+    std::vector<int> _unusedDialogues;
 };

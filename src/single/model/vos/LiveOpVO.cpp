@@ -63,7 +63,7 @@ int64_t LiveOpVO::now()
 
 int64_t LiveOpVO::timeToOut() const
 {
-    return ServerClock::current().secondsUntil(optin ? playerEnd() : event_end);
+    return ServerClock::current().secondsUntil(optin ? playerEndTime() : event_end);
 }
 
 bool LiveOpVO::hasTimedOut() const
@@ -153,7 +153,7 @@ void LiveOpVO::resetStage()
         updateLevelProgress(id, {0, 0, 0, 0, 0, 0, RESET_NO});
 }
 
-Value LiveOpVO::levelProgress(int id)
+Value LiveOpVO::getOrCreateLevelProgress(int id)
 {
     if (const Value found = findLevelProgress(id); found.isList())
         return found;
@@ -163,7 +163,7 @@ Value LiveOpVO::levelProgress(int id)
 
 void LiveOpVO::updateLevelProgress(int id, const std::array<int, PROGRESS_SIZE>& changes)
 {
-    const Value numbers = levelProgress(id);
+    const Value numbers = getOrCreateLevelProgress(id);
     for (size_t i = 0; i < changes.size(); ++i)
         numbers.set(i, changes[i] == RESET_NO ? Value(0) : Value(numbers[i].integer() + changes[i]));
 }

@@ -84,9 +84,9 @@ public:
     /// The player has won the last level, but the game was closed before it showed the panel for that.
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
     /// The player has seen the panel for the end of the event.
-    bool isEndSeen() const { return ack && !showEnd; }
+    bool isEndPanelSeen() const { return ack && !showEnd; }
     /// The end of the event for a player who has joined.
-    int64_t playerEnd() const { return event_start + duration; }
+    int64_t playerEndTime() const { return event_start + duration; }
     /// The seconds that are left to join the event or, after that, to play it.
     int64_t timeToOut() const;
     /// The player's time has run out. Returns false until the server has told the time, since the device's clock may be
@@ -134,7 +134,7 @@ public:
     /// Makes `updateLevelProgress` set a number to 0. The server writes it to `RESET` to have the stage begun again.
     static constexpr int RESET_NO = -1;
     /// The progress of a level; created if it is missing.
-    Value levelProgress(int id);
+    Value getOrCreateLevelProgress(int id);
     Value findLevelProgress(int id) const { return progress[std::to_string(id)]; }
     /// Adds `changes` to the level's numbers; `RESET_NO` sets a number to 0.
     void updateLevelProgress(int id, const std::array<int, PROGRESS_SIZE>& changes);
@@ -166,7 +166,7 @@ private:
     std::vector<LiveOpLevelVO> _levels;
 
     static int64_t now();
-    bool isRunning() const { return optin && !ack && playerEnd() > now(); }
+    bool isRunning() const { return optin && !ack && playerEndTime() > now(); }
     bool hasTheme(std::string_view kind) const;
     Value firstLevel() const { return data["levels"][size_t{0}]; }
 };

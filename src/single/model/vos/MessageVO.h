@@ -10,5 +10,5 @@ struct MessageVO {
     std::string targetName, targetId;
     std::string senderName, senderId;
     bool accepted = false;
-    bool isSendingBack = false; // the player has sent a gift back, and the server has not answered yet
+    bool isSendingGiftBack = false; // the player has sent a gift back, and the server has not answered yet
 };

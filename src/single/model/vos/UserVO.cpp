@@ -46,7 +46,7 @@ struct ParallelLists {
                             .stars = correctStars(at(stars), at(wins)),
                             .wins = at(wins),
                             .fails = at(fails),
-                            .closeLosses = at(closeLosses),
+                            .closeFails = at(closeLosses),
                             .hasResult = true};
         for (size_t stage = 0; stage < TASKS_PER_LEVEL; ++stage)
             if (const Value attempt = attempts[place][stage]; attempt.isList())
@@ -68,7 +68,7 @@ void readTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*time)
             levels[static_cast<int>(i) + 1].*time = list[i].integer();
 }
 
-Levels readLists(const Value& record)
+Levels readLevelsFromLists(const Value& record)
 {
     Levels levels;
     const ParallelLists lists(record);
@@ -85,8 +85,8 @@ Levels readLists(const Value& record)
 /// For levels that were never played to their end, only the times are written.
 Value pack(const Levels& levels)
 {
-    constexpr size_t MAX_NUMBERS = 9 + 7 * TASKS_PER_LEVEL; // for each level
-    PackedNumbers::Writer bytes(MAX_NUMBERS * levels.size());
+    constexpr size_t MAX_NUMBERS_PER_LEVEL = 9 + 7 * TASKS_PER_LEVEL; // for each level
+    PackedNumbers::Writer bytes(MAX_NUMBERS_PER_LEVEL * levels.size());
     int last = 0;
     for (const auto& [number, level] : levels) {
         if (number < 1 || (!level.hasResult && level.firstStart == 0 && level.lastStart == 0))
@@ -97,14 +97,14 @@ Value pack(const Levels& levels)
         bytes.add(level.hasResult);
         if (!level.hasResult)
             continue;
-        for (const int count : {level.highScore, level.stars, level.wins, level.fails, level.closeLosses})
+        for (const int count : {level.highScore, level.stars, level.wins, level.fails, level.closeFails})
             bytes.add(count);
         for (const auto& attempt : level.attempts) {
             bytes.add(attempt.has_value());
             if (attempt)
                 for (const int64_t part :
-                     {int64_t{attempt->fails}, int64_t{attempt->closeFails}, attempt->firstTime, attempt->lastTime,
-                      int64_t{attempt->rigMode}, int64_t{attempt->timeToFinish}})
+                     {int64_t{attempt->fails}, int64_t{attempt->closeFails}, attempt->firstAttemptTime,
+                      attempt->lastAttemptTime, int64_t{attempt->rigMode}, int64_t{attempt->timeToFinish}})
                     bytes.add(part);
         }
     }
@@ -126,7 +126,7 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
         level.hasResult = numbers.next() != 0;
         if (!level.hasResult)
             continue;
-        for (int* count : {&level.highScore, &level.stars, &level.wins, &level.fails, &level.closeLosses})
+        for (int* count : {&level.highScore, &level.stars, &level.wins, &level.fails, &level.closeFails})
             *count = numbers.nextInt();
         level.stars = correctStars(level.stars, level.wins);
         for (auto& attempt : level.attempts)
@@ -140,7 +140,7 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
 } // namespace
 
 UserVO::UserVO(const Value& source)
-    : UserVO(source, source.has(LEVELS) ? unpack(source[LEVELS].view()) : readLists(source))
+    : UserVO(source, source.has(LEVELS) ? unpack(source[LEVELS].view()) : readLevelsFromLists(source))
 {
 }
 
@@ -172,7 +172,7 @@ void UserVO::packLevels(const Value& record)
 {
     if (!record.isRecord() || record.has(LEVELS))
         return;
-    record.set(LEVELS, pack(readLists(record)));
+    record.set(LEVELS, pack(readLevelsFromLists(record)));
     ParallelLists::remove(record);
 }
 

@@ -13,8 +13,8 @@
 struct AttemptVO {
     int fails = 0;
     int closeFails = 0; // lost with only a few tiles left
-    int64_t firstTime = 0;
-    int64_t lastTime = 0;
+    int64_t firstAttemptTime = 0;
+    int64_t lastAttemptTime = 0;
     int rigMode = 0;      // of the last attempt, see `PredictionLevelSystem::RigMode`
     int timeToFinish = 0; // estimated seconds for the whole board, from the last attempt; 0 if it was lost
 
@@ -27,7 +27,7 @@ struct LevelResultVO {
     int stars = 0;
     int wins = 0;
     int fails = 0;
-    int closeLosses = 0;
+    int closeFails = 0;
     std::array<std::optional<AttemptVO>, 3> attempts;
     bool hasResult = false; // at least one attempt was played to its end
 

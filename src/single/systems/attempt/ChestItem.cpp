@@ -9,7 +9,7 @@
 namespace {
 
 /// The item's name; "" if the level has no such item.
-std::string nameOf(const LevelVO& level, const PredefinedItemVO& item)
+std::string itemNameOf(const LevelVO& level, const PredefinedItemVO& item)
 {
     const auto place = static_cast<size_t>(item.itemNo - 1);
     return place < level.items.size() && !level.items[place].empty() ? level.items[place].front().text() : "";
@@ -25,12 +25,12 @@ ChestItem ChestItem::give(const LevelVO& level)
     if (items.collectedAmountForLevel(level.number) == 0 && PredictionTreasureSystem::PREDICTED_BY_TUTORIAL->empty()) {
         StorageManager::current().setOpenedChests(level.number, Value::list({0, 0, 0}));
         if (const PredefinedItemVO* first = levels.getPredefinedLevelItems(level.number))
-            chosen.name = nameOf(level, *first);
+            chosen.name = itemNameOf(level, *first);
     }
     chosen.isNeeded = !chosen.name.empty();
     if (chosen.name.empty())
         if (const auto drawn = PredictionTreasureSystem::getNextItem(level))
-            chosen.name = nameOf(level, *drawn);
+            chosen.name = itemNameOf(level, *drawn);
     if (chosen.name.empty())
         return chosen;
     TreasuresModel::current().collectItem(chosen.name, level.number);

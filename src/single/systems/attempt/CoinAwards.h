@@ -30,9 +30,9 @@ struct CoinAwards {
     /// `openedChests`: how many of the level's chests were open before. If all three were, there are no coins.
     static int forChest(int openedChests)
     {
-        const std::array bases{TUNING->firstChestCoins, TUNING->secondChestCoins, TUNING->thirdChestCoins};
-        const auto place = static_cast<size_t>(openedChests);
-        return place < bases.size() ? bases[place] : 0;
+        const std::array baseCoins{TUNING->firstChestCoins, TUNING->secondChestCoins, TUNING->thirdChestCoins};
+        const auto index = static_cast<size_t>(openedChests);
+        return index < baseCoins.size() ? baseCoins[index] : 0;
     }
     static int forTime(int secondsLeft, bool isPoi)
     {

@@ -17,7 +17,7 @@ bool GamePause::isOn()
            (HelpersModel::exists() && HelpersModel::current().isHelperPending());
 }
 
-void GamePause::add(const Owner& owner, Call call)
+void GamePause::addWaitingCall(const Owner& owner, Call call)
 {
     if (!isOn() && _waitingCalls.empty())
         return call.run();

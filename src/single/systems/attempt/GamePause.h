@@ -19,7 +19,7 @@ public:
     template <class F, class... Arguments>
     void callWhenOver(Owner& owner, F what, Arguments... arguments)
     {
-        add(owner, Call(owner, std::move(what), std::move(arguments)...));
+        addWaitingCall(owner, Call(owner, std::move(what), std::move(arguments)...));
     }
     /// Drops all waiting calls, because the attempt has ended.
     void clear() { _waitingCalls.clear(); }
@@ -31,6 +31,6 @@ private:
     };
     std::deque<WaitingCall> _waitingCalls;
 
-    void add(const Owner& owner, Call call);
+    void addWaitingCall(const Owner& owner, Call call);
     void runWaitingCalls();
 };

@@ -13,14 +13,14 @@ public:
     /// milliseconds, `longestPause` in seconds.
     void add(int64_t now, int tiles, double longestPause)
     {
-        if (_lastMatch) {
-            const double seconds = static_cast<double>(now - *_lastMatch) / 1000;
+        if (_lastMatchTime) {
+            const double seconds = static_cast<double>(now - *_lastMatchTime) / 1000;
             _seconds += std::min(seconds, longestPause);
-            _longPauses += seconds > longestPause;
+            _longPauseCount += seconds > longestPause;
             _tiles += tiles;
-            ++_matches;
+            ++_matchCount;
         }
-        _lastMatch = now;
+        _lastMatchTime = now;
     }
 
     /// Estimated seconds for the whole board, including the time so far.
@@ -30,9 +30,9 @@ public:
     std::string traceInfo(int tilesLeft, double longestPause) const;
 
 private:
-    std::optional<int64_t> _lastMatch;
+    std::optional<int64_t> _lastMatchTime;
     double _seconds = 0;
     int _tiles = 0;
-    int _matches = 0;
-    int _longPauses = 0;
+    int _matchCount = 0;
+    int _longPauseCount = 0;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double RISE_SECONDS = 0.2; // after a match, the meter rises for so long before it falls again
+constexpr double METER_RISE_SECONDS = 0.2; // after a match, the meter rises for so long before it falls again
 
 } // namespace
 
@@ -23,11 +23,11 @@ void ScoreMultiplier::addMatch()
 {
     if (!_range)
         return;
-    if (_targetLevel <= _meter) {
-        _targetLevel = _meter;
-        _secondsToTarget = RISE_SECONDS;
+    if (_meterTarget <= _meter) {
+        _meterTarget = _meter;
+        _secondsToTarget = METER_RISE_SECONDS;
     }
-    _targetLevel += _range->timePerMatch;
+    _meterTarget += _range->timePerMatch;
 }
 
 /// Moves the meter. It falls to a point just below its range; there it is set to the upper end of the next lower range.
@@ -35,17 +35,17 @@ void ScoreMultiplier::advance(double seconds)
 {
     if (_secondsToTarget <= 0)
         return;
-    _meter = std::lerp(_meter, std::min(_targetLevel, _range->rangeTo), std::min(1.0, seconds / _secondsToTarget));
+    _meter = std::lerp(_meter, std::min(_meterTarget, _range->rangeTo), std::min(1.0, seconds / _secondsToTarget));
     _secondsToTarget -= seconds;
     if (_secondsToTarget > 0)
         return;
     const MultiplierVO before = std::exchange(*_range, *ScoreRules::getMultiplier(_meter));
-    if (_range->rangeFrom > before.rangeFrom && _targetLevel > _meter) {
-        _secondsToTarget = RISE_SECONDS;
+    if (_range->rangeFrom > before.rangeFrom && _meterTarget > _meter) {
+        _secondsToTarget = METER_RISE_SECONDS;
         return;
     }
-    _targetLevel = std::max(0.0, _range->rangeFrom - 1);
-    _secondsToTarget = _meter - _targetLevel;
+    _meterTarget = std::max(0.0, _range->rangeFrom - 1);
+    _secondsToTarget = _meter - _meterTarget;
     if (_range->rangeFrom < before.rangeFrom)
         _meter = _range->rangeTo;
 }

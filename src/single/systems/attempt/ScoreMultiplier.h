@@ -17,6 +17,6 @@ public:
 private:
     std::optional<MultiplierVO> _range; // the current range; none if the game data has no ranges
     double _meter = 0;
-    double _targetLevel = 0;     // the level to which the meter moves, possibly through several ranges
-    double _secondsToTarget = 0; // until the meter is at `_targetLevel` or at the end of its range
+    double _meterTarget = 0;     // the level to which the meter moves, possibly through several ranges
+    double _secondsToTarget = 0; // until the meter is at `_meterTarget` or at the end of its range
 };

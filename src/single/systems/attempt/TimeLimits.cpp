@@ -45,7 +45,9 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
     const bool isLast = stage == 2;
     const AttemptVO* first = findAttempt(level.number, 0);
     const AttemptVO* second = isLast ? findAttempt(level.number, 1) : nullptr;
-    const auto isKnown = [](const AttemptVO* attempt) { return attempt && attempt->timeToFinish >= MIN_KNOWN_SECONDS; };
+    const auto isKnown = [](const AttemptVO* attempt) {
+        return attempt && attempt->timeToFinish >= MIN_MEANINGFUL_SECONDS;
+    };
     const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
     const double time =
         known ? scaledTime(*known) * (isLast ? TUNING->allTilesFactor : 1)
@@ -57,7 +59,7 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
             losses += attempt->fails;
     const double given = std::max(std::floor(time), least) * (1 + TUNING->extraFactorPerLoss * losses);
     return static_cast<int>(
-        std::max(std::max(1.0, MathUtil::round(given / STEP_SECONDS)) * STEP_SECONDS, TUNING->minSeconds));
+        std::max(std::max(1.0, MathUtil::round(given / ROUNDING_SECONDS)) * ROUNDING_SECONDS, TUNING->minSeconds));
 }
 
 /// The last attempts at all houses from `fromLevel` to `toLevel` that the player has won, sorted by number.
@@ -74,8 +76,8 @@ std::vector<AttemptVO> TimeLimits::finishedPoiAttempts(int fromLevel, int toLeve
 
 int TimeLimits::roundPoiTime(double seconds)
 {
-    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / STEP_SECONDS));
-    return static_cast<int>(std::max(steps * STEP_SECONDS, TUNING->poiMinSeconds));
+    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / ROUNDING_SECONDS));
+    return static_cast<int>(std::max(steps * ROUNDING_SECONDS, TUNING->poiMinSeconds));
 }
 
 int TimeLimits::getPoiTime(const LevelVO& poi)
@@ -86,7 +88,7 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
                                                 : finishedPoiAttempts(LAST_EARLY_POI, std::numeric_limits<int>::max());
     std::vector<int> times;
     for (const AttemptVO& attempt : attempts)
-        if (isEarly || (attempt.rigMode != EASY_RIG_MODE && attempt.timeToFinish >= MIN_KNOWN_SECONDS))
+        if (isEarly || (attempt.rigMode != EASY_RIG_MODE && attempt.timeToFinish >= MIN_MEANINGFUL_SECONDS))
             times.push_back(attempt.timeToFinish);
     if (!isEarly) {
         std::ranges::sort(times);

@@ -47,8 +47,8 @@ public:
     static int getPoiTime(const LevelVO& poi);
 
 private:
-    static constexpr int STEP_SECONDS = 15;     // time limits are rounded to multiples of this
-    static constexpr int MIN_KNOWN_SECONDS = 3; // a shorter time says nothing about the player's pace
+    static constexpr int ROUNDING_SECONDS = 15;      // time limits are rounded to multiples of this
+    static constexpr int MIN_MEANINGFUL_SECONDS = 3; // a shorter time says nothing about the player's pace
 
     static double scaledTime(const AttemptVO& attempt);
     static std::vector<AttemptVO> finishedPoiAttempts(int fromLevel, int toLevel);

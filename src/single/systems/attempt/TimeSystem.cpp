@@ -18,7 +18,7 @@ namespace {
 using Tiles = TileGrid::Tiles;
 
 /// An undo of time tiles takes their seconds away, but only so many if the player has too few left.
-constexpr int MIN_UNDO_SECONDS = 5;
+constexpr int MIN_SECONDS_TAKEN_BY_UNDO = 5;
 
 double roundToThousandths(double value)
 {
@@ -37,13 +37,13 @@ void TimeSystem::finishInit()
     const GameModel& game = GameModel::current();
     _startingTime = game.levelTotalTime();
     _startingPairs = game.levelTotalTiles() / 2;
-    _pendingSeconds = 0;
+    _secondsToAward = 0;
 }
 
 /// Called when the player gets seconds, usually from a time tile. Negative ones belong to an undo and are ignored.
 void TimeSystem::onAddedTime(const GameEvent::AddedTime& event)
 {
-    _pendingSeconds = std::max(0, _pendingSeconds - std::max(0, event.seconds));
+    _secondsToAward = std::max(0, _secondsToAward - std::max(0, event.seconds));
 }
 
 /// The remaining pairs as a part of all pairs, from 0 to 1.
@@ -55,7 +55,7 @@ double TimeSystem::pairsLeftRatio() const
 /// The remaining time as a part of the time limit, from 0 to 1.
 double TimeSystem::timeLeftRatio() const
 {
-    const double seconds = GameModel::current().timeLeft() + _pendingSeconds;
+    const double seconds = GameModel::current().timeLeft() + _secondsToAward;
     return _startingTime == 0 ? 0 : roundToThousandths(seconds / _startingTime);
 }
 
@@ -70,7 +70,7 @@ bool TimeSystem::makeMatch()
     const GameModel& game = GameModel::current();
     const int behind = secondsBehind();
     _awardChance.reset();
-    if (game.isInfinityTime() || behind <= 0 || _awardedPairs >= TUNING->maxTimeTilePairs ||
+    if (game.isInfinityTime() || behind <= 0 || _awardedTimeTilePairs >= TUNING->maxTimeTilePairs ||
         game.tilesLeft() <= TUNING->noTimeTilesInLastTiles ||
         static_cast<int>(100 - pairsLeftRatio() * 100) <= TUNING->noTimeTilesInFirstPercent)
         return false;
@@ -91,15 +91,15 @@ void TimeSystem::awardTimeTiles(int seconds)
     const double wanted = TUNING->secondsPerTimeTilePair == 0
                               ? 1
                               : MathUtil::round(static_cast<double>(seconds) / TUNING->secondsPerTimeTilePair);
-    const int pairs =
-        std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)), TUNING->maxTimeTilePairs - _awardedPairs);
+    const int pairs = std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)),
+                               TUNING->maxTimeTilePairs - _awardedTimeTilePairs);
     for (const Tiles& tiles : chooseTiles(pairs)) {
         makeTimeTiles(tiles, true);
         StatsController& reports = StatsController::current();
         reports.setStatsData("levelNo", _board.levelVO().number);
         reports.helperStat({.helper = "extraTime",
                             .amount = static_cast<int>(tiles.size()) / 2,
-                            .includesDeal = true,
+                            .includesDealInfo = true,
                             .hasMatched = false});
     }
 }
@@ -129,8 +129,8 @@ void TimeSystem::makeTimeTiles(const Tiles& tiles, bool isPlayed)
         later(delay, [] { SoundsManager::current().playSound("second"); });
     for (ITile* tile : tiles)
         tile->setExtraTime(isPlayed);
-    _pendingSeconds += secondsPerTimeTile() * static_cast<int>(tiles.size());
-    _awardedPairs += static_cast<int>(tiles.size()) / 2;
+    _secondsToAward += secondsPerTimeTile() * static_cast<int>(tiles.size());
+    _awardedTimeTilePairs += static_cast<int>(tiles.size()) / 2;
 }
 
 void TimeSystem::undo(const Tiles& tiles)
@@ -138,9 +138,10 @@ void TimeSystem::undo(const Tiles& tiles)
     if (tiles.empty() || !tiles.front()->extraTime())
         return;
     makeTimeTiles(tiles, false);
-    const bool canTakeAll = GameModel::current().timeLeft() - TUNING->secondsPerTimeTilePair > MIN_UNDO_SECONDS;
+    const bool canTakeAll =
+        GameModel::current().timeLeft() - TUNING->secondsPerTimeTilePair > MIN_SECONDS_TAKEN_BY_UNDO;
     _dispatcher.send(GameEvent::CHECK_EXTRA_TIME,
-                     {.seconds = -(canTakeAll ? TUNING->secondsPerTimeTilePair : MIN_UNDO_SECONDS)});
+                     {.seconds = -(canTakeAll ? TUNING->secondsPerTimeTilePair : MIN_SECONDS_TAKEN_BY_UNDO)});
 }
 
 std::string TimeSystem::traceInfo() const
@@ -152,7 +153,7 @@ std::string TimeSystem::traceInfo() const
     text << "-time system\nPercent Done: " << static_cast<int>(100 - pairsLeftRatio() * 100)
          << "%\nCurrent time: " << percent(timeLeftRatio()) << "%\nMatches left: " << percent(pairsLeftRatio())
          << "%\nPlayer Progress : " << percent(timeLeftRatio() - pairsLeftRatio())
-         << "%\nPlayer Progress Time : " << -secondsBehind() << "\nRewarded No: " << _awardedPairs << "\n";
+         << "%\nPlayer Progress Time : " << -secondsBehind() << "\nRewarded No: " << _awardedTimeTilePairs << "\n";
     if (_awardChance)
         text << "Award Chance:" << *_awardChance << "%\n";
     return text.str();

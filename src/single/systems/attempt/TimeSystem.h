@@ -67,8 +67,8 @@ private:
     EventSender& _dispatcher;
     int _startingTime = 0;
     int _startingPairs = 0;
-    int _pendingSeconds = 0; // of the time tiles that are still on the board
-    int _awardedPairs = 0;
+    int _secondsToAward = 0; // of the time tiles that are still on the board
+    int _awardedTimeTilePairs = 0;
     std::optional<int> _awardChance; // in percent, after the last match; none if the player was fast enough
 
     int secondsBehind() const;

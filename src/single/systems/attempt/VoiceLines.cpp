@@ -18,7 +18,7 @@ constexpr int WORLD_WITH_MISSING_LINE = 6, MISSING_LINE = 5; // this line was ne
 
 std::vector<int> lineNumbers(const std::string& kind, int world)
 {
-    const WorldPlan::LineCounts& lines = WorldPlan::of(world).lineCounts;
+    const WorldPlan::LineCounts& lines = WorldPlan::getWorld(world).voiceLineCounts;
     const int count = kind == START_PREFIX  ? lines.start
                       : kind == PASS_PREFIX ? lines.pass
                       : kind == FAIL_PREFIX ? lines.fail
@@ -52,7 +52,7 @@ void VoiceLines::play(const std::string& kind)
     SoundsManager& sounds = SoundsManager::current();
     sounds.stopSound(_lastSoundName);
     const int world = LevelsModel::SELECTED_MAP;
-    if (world < 1 || world > WorldPlan::COUNT)
+    if (world < 1 || world > WorldPlan::WORLD_COUNT)
         return;
     std::vector<int>& bag = _unplayedLines.change()[kind + std::to_string(world)];
     if (bag.empty())

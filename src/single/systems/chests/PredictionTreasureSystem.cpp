@@ -16,7 +16,7 @@ constexpr size_t MAX_CANDIDATES = 3; // all further candidates have no chance
 
 /// The chances in percent for each candidate. `done` tells how many percent of the needed amount the player has, in
 /// rising order.
-std::array<double, MAX_CANDIDATES> chancesFor(const std::vector<double>& done)
+std::array<double, MAX_CANDIDATES> candidateChances(const std::vector<double>& done)
 {
     const int limit = PredictionTreasureSystem::maxItemPercentDifferenceAllowed;
     if (done.empty())
@@ -73,7 +73,7 @@ void PredictionTreasureSystem::updateChances()
     std::vector<double> done;
     for (const RequiredItemVO* item : candidates)
         done.push_back(item->percentDone);
-    const auto chances = chancesFor(done);
+    const auto chances = candidateChances(done);
     for (size_t i = 0; i < std::min(MAX_CANDIDATES, candidates.size()); ++i)
         candidates[i]->chance = chances[i];
 }

@@ -36,11 +36,11 @@ double closeLossRatio(const AttemptVO& attempt)
 }
 
 /// The seconds since the first attempt and since the last one.
-std::pair<int64_t, int64_t> secondsSince(const AttemptVO& attempt)
+std::pair<int64_t, int64_t> secondsSinceFirstAndLastAttempt(const AttemptVO& attempt)
 {
     const int64_t now = ServerClock::current().now();
-    const int64_t first = attempt.firstTime == 0 ? now : attempt.firstTime;
-    return {now - first, now - (attempt.lastTime == 0 ? first : attempt.lastTime)};
+    const int64_t first = attempt.firstAttemptTime == 0 ? now : attempt.firstAttemptTime;
+    return {now - first, now - (attempt.lastAttemptTime == 0 ? first : attempt.lastAttemptTime)};
 }
 
 /// The chance for this shuffle. Further shuffles have the last chance in the list; without a list it is -1.
@@ -93,7 +93,7 @@ void PredictionLevelSystem::setRigMode(RigMode mode)
 }
 
 /// Notifies the bar that shows this information. Programs that only simulate deals have no event bus.
-void PredictionLevelSystem::notifyChange()
+void PredictionLevelSystem::notifyRigInfoChange()
 {
     if (Context::exists())
         Context::dispatcher().send(GameEvent::RIG_INFO_CHANGED);
@@ -124,7 +124,7 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
     if (!segment.easyMode)
         return false;
     const RigEasyModeVO& rule = *segment.easyMode;
-    const auto [sinceFirst, sinceLast] = secondsSince(attempt);
+    const auto [sinceFirst, sinceLast] = secondsSinceFirstAndLastAttempt(attempt);
     const auto isOver = [](int64_t seconds, double hours) { return static_cast<double>(seconds) >= hours * HOUR; };
     return attempt.fails >= rule.failedAttempts ||
            (isOver(sinceFirst, rule.hoursAfterFirstAttempt) && isOver(sinceLast, rule.hoursAfterLastAttempt) &&
@@ -142,7 +142,7 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
     setRigMode(RigMode::UNRIGGED);
     if (!level.rigEnabled) {
         rigModeStats = joinReportLines("rigEnabled = 0");
-        return notifyChange();
+        return notifyRigInfoChange();
     }
     const int levelNo = GameModel::current().levelNo();
     const AttemptVO attempt = getAttempt(levelNo);
@@ -158,25 +158,25 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
         if (row || !rows.empty())
             setRigMode(getProbabilityBy((row ? *row : rows.back()).rig_mode_chance));
         rigModeStats = counts;
-        return notifyChange();
+        return notifyRigInfoChange();
     }
     const RigSegmentVO* segment = RigTables::getSegment(level);
     if (!segment) {
         rigModeStats = joinReportLines("no segment for this level");
-        return notifyChange();
+        return notifyRigInfoChange();
     }
     isEasyModeCandidate = isEasyModeDue(*segment, attempt);
     const RigMode wanted = isEasyModeCandidate ? RigMode::EASY : RigMode::RIGGED;
     const ModeChance draw = findModeChance(*segment, attempt, runAttempt);
     if (draw.chance > 0 && MathUtil::flipCoin(draw.chance))
         setRigMode(wanted);
-    const auto [sinceFirst, sinceLast] = secondsSince(attempt);
+    const auto [sinceFirst, sinceLast] = secondsSinceFirstAndLastAttempt(attempt);
     rigModeStats =
         joinReportLines(reportLine("Ses Rig Mode: ", getRigNameBy(wanted)), reportLine("Difficulty: ", segment->name),
                         reportLine("Chance Name: ", draw.name), reportLine("Chance No: ", draw.chance), counts,
                         reportLine("Since F At: ", sinceFirst / MINUTE) + " min",
                         reportLine("Since L At: ", sinceLast / MINUTE) + " min");
-    notifyChange();
+    notifyRigInfoChange();
 }
 
 PredictionLevelSystem::RigMode PredictionLevelSystem::getProbabilityBy(const RigLevelProbabilityVO::Chances& chances)
@@ -217,7 +217,7 @@ void PredictionLevelSystem::startPrediction(BoardUtils& board)
             PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange, leadsToWin));
     storePrediction(board, prediction, leadsToWin);
     board.initComplete();
-    notifyChange();
+    notifyRigInfoChange();
 }
 
 void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffleNo)
@@ -229,7 +229,7 @@ void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffl
         leadsToWin ? getAttemptRangeByRig(board.levelVO().attemptRange, true) : std::vector{4, 2 * third};
     board.reshuffleTiles();
     storePrediction(board, PredictPairSystem::reshuffleTiles(board, range), leadsToWin);
-    notifyChange();
+    notifyRigInfoChange();
 }
 
 bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuffleNo)

@@ -49,5 +49,5 @@ private:
     static ModeChance findModeChance(const RigSegmentVO& segment, const AttemptVO& attempt, int runAttempt);
     static bool isReshuffleWinPath(const BoardUtils& board, int shuffleNo);
     static std::vector<int> getAttemptRangeByRig(std::vector<int> range, bool leadsToWin);
-    static void notifyChange();
+    static void notifyRigInfoChange();
 };

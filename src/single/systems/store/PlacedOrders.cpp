@@ -68,7 +68,7 @@ void PlacedOrders::deferOrder(const std::string& platformId, const std::string& 
     StorageManager::current().flushData();
 }
 
-std::string PlacedOrders::completeOrder(const std::string& platformId, const std::string& transactionId)
+std::string PlacedOrders::removeOrderAndGetBuyer(const std::string& platformId, const std::string& transactionId)
 {
     const std::string buyer = remove(platformId, transactionId);
     return buyer.empty() ? StorageManager::current().activeUser() : buyer;
@@ -88,7 +88,7 @@ void PlacedOrders::removeUnconfirmedOrders()
     StorageManager::current().flushData();
 }
 
-void PlacedOrders::reassign(const std::string& from, const std::string& to)
+void PlacedOrders::reassignOrders(const std::string& from, const std::string& to)
 {
     const Value all = orders();
     for (const Value& order : all.items())

@@ -14,12 +14,12 @@ struct PlacedOrders {
     /// Removes an order that was paid or has failed, and returns the id of the player who has placed it. The order is
     /// found by its transaction id; otherwise it is the last unconfirmed order of the product, or else the oldest one.
     /// If there is none, returns the current player.
-    static std::string completeOrder(const std::string& platformId, const std::string& transactionId = "");
+    static std::string removeOrderAndGetBuyer(const std::string& platformId, const std::string& transactionId = "");
     /// Removes an order of the current player, because the store has answered it with another purchase. Returns false
     /// if there is none.
     static bool removeOwnOrder(const std::string& platformId);
     /// Removes all unconfirmed orders: the game was closed before the store got them.
     static void removeUnconfirmedOrders();
     /// Gives all orders to another player id, which the server has assigned to the same person.
-    static void reassign(const std::string& from, const std::string& to);
+    static void reassignOrders(const std::string& from, const std::string& to);
 };

@@ -61,14 +61,14 @@ std::optional<PurchaseVO> UncheckedPurchases::find(const std::string& platformId
     return own == purchases.end() ? std::nullopt : std::optional(*own);
 }
 
-std::string UncheckedPurchases::add(const PurchaseVO& purchase)
+std::string UncheckedPurchases::addAndGetBuyer(const PurchaseVO& purchase)
 {
     StorageManager& storage = StorageManager::current();
     const Value users = storage.data()["users"];
     for (const auto [user, record] : users.members())
         if (findPurchase(record[PURCHASES], purchase.transactionId))
             return std::string(user);
-    const std::string buyer = PlacedOrders::completeOrder(purchase.platformId, purchase.transactionId);
+    const std::string buyer = PlacedOrders::removeOrderAndGetBuyer(purchase.platformId, purchase.transactionId);
     purchasesOf(storage.getUserData(buyer)).add(toValue(purchase));
     storage.flushData();
     return buyer;
@@ -86,13 +86,13 @@ bool UncheckedPurchases::remove(const std::string& transactionId)
     return true;
 }
 
-void UncheckedPurchases::reassign(const std::string& from, const std::string& to)
+void UncheckedPurchases::reassignPurchases(const std::string& from, const std::string& to)
 {
     StorageManager& storage = StorageManager::current();
     const Value old = purchasesOf(storage.getUserData(from)), own = purchasesOf(storage.getUserData(to));
     for (const Value& purchase : old.items())
         own.add(purchase);
     old.clear();
-    PlacedOrders::reassign(from, to);
+    PlacedOrders::reassignOrders(from, to);
     storage.flushData();
 }

@@ -37,9 +37,9 @@ struct UncheckedPurchases {
     static std::optional<PurchaseVO> find(const std::string& platformId);
     /// Stores a purchase, unless it is known already. Returns the id of the player who has ordered it, perhaps not the
     /// current one.
-    static std::string add(const PurchaseVO& purchase);
+    static std::string addAndGetBuyer(const PurchaseVO& purchase);
     /// Returns false if the current player has no such purchase.
     static bool remove(const std::string& transactionId);
     /// Gives all purchases and orders to another player id, which the server has assigned to the same person.
-    static void reassign(const std::string& from, const std::string& to);
+    static void reassignPurchases(const std::string& from, const std::string& to);
 };

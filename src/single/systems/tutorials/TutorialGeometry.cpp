@@ -43,9 +43,9 @@ Rect TutorialGeometry::getBubblesBoundingBox(const std::vector<BubbleVO>& bubble
 
 BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble, const DisplayObject* board)
 {
-    constexpr double MOST_TILES = 10;
+    constexpr double MAX_TILE_COORDINATE = 10;
     const Rect& tiles = bubble.bounds;
-    if (!board || std::max({tiles.x, tiles.y, tiles.width, tiles.height}) > MOST_TILES)
+    if (!board || std::max({tiles.x, tiles.y, tiles.width, tiles.height}) > MAX_TILE_COORDINATE)
         return bubble;
     const double width = BoardConfig::TILE_WIDTH, height = BoardConfig::TILE_HEIGHT;
     bubble.bounds = board->matrixTo(nullptr).boundsOf(
@@ -73,30 +73,30 @@ BubbleVO TutorialGeometry::offsetBubble(BubbleVO bubble, const TutorialVO& step,
 
 std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO& arrow, const Rect& box)
 {
-    constexpr double QUARTER = std::numbers::pi / 2;
+    constexpr double RIGHT_ANGLE = std::numbers::pi / 2;
     const Point middle = box.center();
     const auto at = [&arrow, &box](Point place, double rotation) {
         return ArrowVO{
             .position = place + arrow.offsets, .rotation = rotation, .direction = arrow.direction, .target = box};
     };
     if (arrow.direction == "left")
-        return at({box.x, middle.y}, -QUARTER);
+        return at({box.x, middle.y}, -RIGHT_ANGLE);
     if (arrow.direction == "right")
-        return at({box.right(), middle.y}, QUARTER);
+        return at({box.right(), middle.y}, RIGHT_ANGLE);
     if (arrow.direction == "up" || arrow.direction == "top")
         return at({middle.x, box.y}, 0);
     if (arrow.direction == "down" || arrow.direction == "bottom")
-        return at({middle.x, box.bottom()}, 2 * QUARTER);
+        return at({middle.x, box.bottom()}, 2 * RIGHT_ANGLE);
     return std::nullopt;
 }
 
 Rect TutorialGeometry::arrowBounds(const ArrowVO& arrow)
 {
-    constexpr double LENGTH = 130, HALF_WIDTH = 38; // including the arrow's movement
+    constexpr double ARROW_LENGTH = 130, ARROW_HALF_WIDTH = 38; // including the arrow's movement
     const Point way{std::sin(arrow.rotation), -std::cos(arrow.rotation)};
-    const Point middle = arrow.position + way * (LENGTH / 2);
-    const double x = std::max(HALF_WIDTH, std::abs(way.x) * LENGTH / 2);
-    const double y = std::max(HALF_WIDTH, std::abs(way.y) * LENGTH / 2);
+    const Point middle = arrow.position + way * (ARROW_LENGTH / 2);
+    const double x = std::max(ARROW_HALF_WIDTH, std::abs(way.x) * ARROW_LENGTH / 2);
+    const double y = std::max(ARROW_HALF_WIDTH, std::abs(way.y) * ARROW_LENGTH / 2);
     return {middle.x - x, middle.y - y, 2 * x, 2 * y};
 }
 

@@ -35,11 +35,11 @@ struct TutorialStep {
     bool isRepeatable = false; // shown on each occasion, also if it was read before
     bool isOptional = false;   // the player need not follow the step, so any tap closes it
     double delay = 0; // seconds until the step is visible, because something still moves; it blocks touches at once
-    bool replacesLast = false;     // replaces the last step without a transition, as if it were the same panel
-    bool isReplacedByNext = false; // disappears without a transition, because another step replaces it
-    bool leadsToPanel = false;     // a panel opens at the end of the step; the screen stays dark until then
-    std::string helper = {};       // the booster that the step explains; the step waits until the booster is unlocked
-    std::string givenHelper = {};  // the booster that the player gets with the step
+    bool replacesPreviousStep = false; // replaces the last step without a transition, as if it were the same panel
+    bool isReplacedByNext = false;     // disappears without a transition, because another step replaces it
+    bool leadsToPanel = false;         // a panel opens at the end of the step; the screen stays dark until then
+    std::string helper = {};      // the booster that the step explains; the step waits until the booster is unlocked
+    std::string givenHelper = {}; // the booster that the player gets with the step
     std::string sameContentId =
         {}; // id of another step that explains the same; it counts as seen together with this one
     // Funnel steps that are reported when the step is shown and closed.

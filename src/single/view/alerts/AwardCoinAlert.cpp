@@ -31,6 +31,6 @@ void AwardCoinAlert::close(std::function<void()> onClose)
 void AwardCoinAlert::dispose()
 {
     if (!std::exchange(_areCoinsTaken, true) && LivesModel::exists())
-        Awards::landAll();
+        Awards::landAllCoinsAndLives();
     PictureAlert::dispose();
 }

@@ -16,14 +16,14 @@ void ConnectAlert::createChildren()
     parts.image("winnerSymbol", "panels/winnerSymbol");
     createFrame(texts.getLang("alert_connect_title"), texts.getLang("alert_connect_body"));
     closeButton = parts.button("closeButton", "panels/closeButton", "", [this] { close(); });
-    const Ref<Button> facebook =
-        parts.button("facebookButton", "facebookButton", texts.getLang("button_facebook"), [this] { onFacebook(); });
+    const Ref<Button> facebook = parts.button("facebookButton", "facebookButton", texts.getLang("button_facebook"),
+                                              [this] { onFacebookClick(); });
     AssetsManager::current().addFBLogo(*facebook, {77, 77}, {32, 27});
     facebook->addShadow();
     PictureAlert::createChildren();
 }
 
-void ConnectAlert::onFacebook()
+void ConnectAlert::onFacebookClick()
 {
     close();
     if (Context::isOnline())

@@ -9,5 +9,5 @@ public:
     void createChildren() override;
 
 private:
-    void onFacebook();
+    void onFacebookClick();
 };

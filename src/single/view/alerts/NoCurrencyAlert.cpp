@@ -22,8 +22,8 @@ void NoCurrencyAlert::createChildren()
     createButton("addCurrencyButton",
                  texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
                  [this] { openStore(); });
-    closeButton =
-        parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onBackKey(); });
+    closeButton = parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
+                               [this] { closeByBackKey(); });
     closeButton->addShadow();
     PictureAlert::createChildren();
     if (wish)
@@ -38,7 +38,7 @@ void NoCurrencyAlert::openStore()
 }
 
 /// Called for the back key and for the "Cancel" button.
-void NoCurrencyAlert::onBackKey()
+void NoCurrencyAlert::closeByBackKey()
 {
     if (const Ref<PendingAction> wish = initObj.as<NoCurrencyInit>().pendingAction)
         wish->cancel();

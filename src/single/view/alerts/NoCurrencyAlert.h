@@ -14,7 +14,7 @@ public:
     void createChildren() override;
 
 protected:
-    void onBackKey() override;
+    void closeByBackKey() override;
 
 private:
     void openStore();

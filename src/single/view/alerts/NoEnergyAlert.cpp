@@ -11,19 +11,19 @@ static const EventsMap::Route<NoEnergyAlert> route{OpenAlertEvent::NO_ENERGY_ALE
 
 NoEnergyAlert::NoEnergyAlert()
     : NoLifeAlert({.layout = "NoEnergyAlert",
-                   .textKeys = "alert_noEnergy",
+                   .textKeyPrefix = "alert_noEnergy",
                    .icon = "energyIcon",
-                   .buyButton = "addEnergyButton",
-                   .buyLabel = "button_addEnergy"})
+                   .buyButtonKey = "addEnergyButton",
+                   .buyButtonLabel = "button_addEnergy"})
 {
 }
 
-bool NoEnergyAlert::hasLife() const
+bool NoEnergyAlert::canPlay() const
 {
     return EnergyModel::current().fullEnergy() > 0;
 }
 
-void NoEnergyAlert::offerMore(const Ref<PendingAction>& level)
+void NoEnergyAlert::offerRefill(const Ref<PendingAction>& level)
 {
     ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY, level);
 }

@@ -8,7 +8,7 @@ public:
     NoEnergyAlert();
 
 protected:
-    bool hasLife() const override;
-    void offerMore(const Ref<PendingAction>& level) override;
+    bool canPlay() const override;
+    void offerRefill(const Ref<PendingAction>& level) override;
     void onCancelled() override;
 };

@@ -9,24 +9,25 @@ void NoLifeAlert::createChildren()
     if (const Ref<PendingAction> level = initObj.as<NoLifeInit>().pendingAction)
         level->attachTo(*this);
     const LangManager& texts = LangManager::current();
-    createFrame(texts.getLang(_appearance.textKeys + "_title"), texts.getLang(_appearance.textKeys + "_body"));
+    createFrame(texts.getLang(_appearance.textKeyPrefix + "_title"),
+                texts.getLang(_appearance.textKeyPrefix + "_body"));
     const LayoutParts parts(*this, _appearance.layout);
     parts.image("itemsSupport", "panels/itemsSupport");
     parts.image("icon", _appearance.icon);
-    closeButton =
-        parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onBackKey(); });
-    parts.button(_appearance.buyButton, "panels/okButton", texts.getLang(_appearance.buyLabel), [this] {
-        offerMore(initObj.as<NoLifeInit>().pendingAction);
+    closeButton = parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
+                               [this] { closeByBackKey(); });
+    parts.button(_appearance.buyButtonKey, "panels/okButton", texts.getLang(_appearance.buyButtonLabel), [this] {
+        offerRefill(initObj.as<NoLifeInit>().pendingAction);
         close();
     });
-    createExtras();
-    closeWhen([this] { return hasLife(); });
+    createExtraOffers();
+    closeWhen([this] { return canPlay(); });
     PictureAlert::createChildren();
     DealsModel::current().getProgressiveSale();
 }
 
 /// Called for the back key and for the "Cancel" button.
-void NoLifeAlert::onBackKey()
+void NoLifeAlert::closeByBackKey()
 {
     if (const Ref<PendingAction> level = initObj.as<NoLifeInit>().pendingAction)
         level->cancel();

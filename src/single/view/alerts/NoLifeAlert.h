@@ -14,22 +14,22 @@ public:
 protected:
     struct Appearance {
         std::string layout;
-        std::string textKeys; // beginning of the keys of title and message
+        std::string textKeyPrefix; // beginning of the keys of title and message
         std::string icon;
-        std::string buyButton; // layout key of the button that offers more
-        std::string buyLabel;  // key of the button's text
+        std::string buyButtonKey;   // layout key of the button that offers more
+        std::string buyButtonLabel; // key of the button's text
     };
     explicit NoLifeAlert(Appearance look) : PictureAlert(look.layout), _appearance(std::move(look)) {}
 
     /// Adds further offers to the alert.
-    virtual void createExtras() {}
+    virtual void createExtraOffers() {}
     /// Whether the player has a life, or energy, by now. The alert closes then.
-    virtual bool hasLife() const = 0;
+    virtual bool canPlay() const = 0;
     /// Opens the panel that sells more, and passes the pending action on, which starts the level.
-    virtual void offerMore(const Ref<PendingAction>& level) = 0;
+    virtual void offerRefill(const Ref<PendingAction>& level) = 0;
     /// Called after the player has declined and the alert has closed.
     virtual void onCancelled() = 0;
-    void onBackKey() override;
+    void closeByBackKey() override;
 
 private:
     const Appearance _appearance;

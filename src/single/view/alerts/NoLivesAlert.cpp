@@ -24,14 +24,14 @@ static const EventsMap::Route<NoLivesAlert> route{
 
 NoLivesAlert::NoLivesAlert()
     : NoLifeAlert({.layout = "NoLivesAlert",
-                   .textKeys = "alert_noLives",
+                   .textKeyPrefix = "alert_noLives",
                    .icon = "panels/brokenLife",
-                   .buyButton = "addLivesButton",
-                   .buyLabel = "button_addLives"})
+                   .buyButtonKey = "addLivesButton",
+                   .buyButtonLabel = "button_addLives"})
 {
 }
 
-void NoLivesAlert::createExtras()
+void NoLivesAlert::createExtraOffers()
 {
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_NO_LIVES))
         return;
@@ -63,12 +63,12 @@ void NoLivesAlert::onWatchAd()
                                   }}});
 }
 
-bool NoLivesAlert::hasLife() const
+bool NoLivesAlert::canPlay() const
 {
     return LivesModel::current().fullLives() > 0;
 }
 
-void NoLivesAlert::offerMore(const Ref<PendingAction>& level)
+void NoLivesAlert::offerRefill(const Ref<PendingAction>& level)
 {
     PurchasePanel::offerLives(level);
 }

@@ -8,9 +8,9 @@ public:
     NoLivesAlert();
 
 protected:
-    void createExtras() override;
-    bool hasLife() const override;
-    void offerMore(const Ref<PendingAction>& level) override;
+    void createExtraOffers() override;
+    bool canPlay() const override;
+    void offerRefill(const Ref<PendingAction>& level) override;
     void onCancelled() override;
 
 private:

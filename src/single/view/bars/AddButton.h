@@ -17,7 +17,7 @@ struct AddButton {
         effects.disabled.reset();
         button->setEffects(effects);
         for (const Ref<DisplayObject>& part : barParts)
-            button->container().adopt(*part);
+            button->container().addChildKeepingPosition(*part);
         button->container().moveChild(**barParts.begin(), 0);
         return button;
     }

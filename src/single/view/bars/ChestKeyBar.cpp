@@ -19,12 +19,14 @@
 namespace {
 
 constexpr int CHESTS_PER_LEVEL = 3;
-constexpr int RED_TEXT_SECONDS = 5;
-constexpr int MIN_CLOCK_DELAY = 5; // in a very short attempt: seconds from its start until the clock booster appears
+constexpr int SECONDS_WITH_RED_TEXT = 5;
+constexpr int MIN_CLOCK_BOOSTER_DELAY =
+    5; // in a very short attempt: seconds from its start until the clock booster appears
 constexpr Color RED = 0xff0000;
 constexpr int LAST_REPORTED_LEVEL = 3; // the last level for which this bar reports funnel steps
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
-constexpr int SECONDS_START_FRAME = 68, SECONDS_END_FRAME = 115, COINS_START_FRAME = 114, COINS_END_FRAME = 152;
+constexpr int SECONDS_COUNT_START_FRAME = 68, SECONDS_COUNT_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
+              COIN_COUNT_END_FRAME = 152;
 
 Ref<Image> createImage(const char* texture, const char* place)
 {
@@ -42,7 +44,7 @@ ChestKeyBar::ChestKeyBar(EventSender& dispatcher)
       _key(addChild(createImage("bars/chestKey", "ChestKeyBar.key"))),
       _infinityIcon(addChild(createImage("bars/chestInfinity", "ChestKeyBar.infinity"))),
       _txtLabel(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtLabel")))),
-      _timeColor(LayoutManager::askStyle("ChestKeyBar.txtTime").color)
+      _normalTimeColor(LayoutManager::askStyle("ChestKeyBar.txtTime").color)
 {
     _txtLabel->setText(LangManager::current().getLang("time_label"));
     txtTime = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtTime")));
@@ -65,14 +67,14 @@ void ChestKeyBar::onStartGame()
     const int seconds = game.timeLeft();
     const bool hasKey = game.itemsCollectedNo() < CHESTS_PER_LEVEL;
     resetCountdown();
-    if (seconds <= clockAppearTime + MIN_CLOCK_DELAY)
-        clockAppearTime = seconds - MIN_CLOCK_DELAY;
+    if (seconds <= clockAppearTime + MIN_CLOCK_BOOSTER_DELAY)
+        clockAppearTime = seconds - MIN_CLOCK_BOOSTER_DELAY;
     _hasBoardStarted = false;
     _key->setVisible(hasKey);
     _infinityIcon->setVisible(hasKey && isInfinityTime);
     _txtLabel->setVisible(hasKey && isInfinityTime);
     txtTime->setVisible(!isInfinityTime);
-    txtTime->setColor(_timeColor);
+    txtTime->setColor(_normalTimeColor);
     if (!hasKey)
         createKeyClip("KeyAll");
     const bool hasOnlyClip = !hasKey && isInfinityTime; // neither a time nor a key is shown, only the clip "KeyAll"
@@ -92,7 +94,7 @@ void ChestKeyBar::onBoardStart()
 void ChestKeyBar::showTime(int seconds)
 {
     CountdownBar::showTime(seconds);
-    txtTime->setColor(seconds <= RED_TEXT_SECONDS ? RED : _timeColor);
+    txtTime->setColor(seconds <= SECONDS_WITH_RED_TEXT ? RED : _normalTimeColor);
 }
 
 void ChestKeyBar::onClockButtonShown()
@@ -102,7 +104,7 @@ void ChestKeyBar::onClockButtonShown()
 
 Rect ChestKeyBar::asTutorialBubble() const
 {
-    const Rect place = _support->measure(_support->matrixTo(nullptr));
+    const Rect place = _support->transformedBounds(_support->matrixTo(nullptr));
     return {place.x - 1, place.y - 1, place.width + 2, place.height + 2};
 }
 
@@ -184,8 +186,8 @@ void ChestKeyBar::turnSecondsIntoCoins()
     const GameModel::AttemptResult& end = GameModel::current().lastResult;
     const double from = end.awardCoinsNo;
     const double to = std::floor(end.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
-    countSecondsDown(SECONDS_START_FRAME, SECONDS_END_FRAME);
-    animateWithClip(COINS_START_FRAME, COINS_END_FRAME,
+    countSecondsDown(SECONDS_COUNT_START_FRAME, SECONDS_COUNT_END_FRAME);
+    animateWithClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
                     [this, from, to](double part) { showCoins(from + (to - from) * part); });
 }
 

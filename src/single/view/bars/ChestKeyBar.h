@@ -20,7 +20,7 @@ protected:
 private:
     const Ref<Image> _support, _keyHolder, _key, _infinityIcon;
     const Ref<TextField> _txtLabel;
-    const Color _timeColor;
+    const Color _normalTimeColor;
     bool _hasBoardStarted = false;
 
     void onStartGame();

@@ -16,7 +16,7 @@ CoinsBar::CoinsBar()
 {
     const LayoutParts parts(*this, "CoinsBar");
     const Ref<Image> bar = parts.image("coinsBar", "bars/coinsBar"), coin = parts.image("coinsSymbol", "bars/coin");
-    _shownCoin = coin.get();
+    _visibleCoinIcon = coin.get();
     _txtCoins = parts.text("txtCoins", "");
     const Ref<Button> button = AddButton::create(parts, "addCoinsButton", {bar, coin, _txtCoins},
                                                  [] { PurchasePanel::openStore(UserModel::COINS_CURRENCY); });
@@ -32,7 +32,7 @@ CoinsBar::CoinsBar()
 
 Point CoinsBar::iconPosition()
 {
-    return isShown() ? (*_shownCoin)->bounds(Context::stage()).center() : Point();
+    return isShown() ? (*_visibleCoinIcon)->bounds(Context::stage()).center() : Point();
 }
 
 void CoinsBar::update()

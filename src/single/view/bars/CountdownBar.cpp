@@ -28,8 +28,8 @@ static const DataReaders::TuningReader tuning{CountdownBar::readTuning};
 
 namespace {
 
-constexpr double HIDDEN_CLOCK_Y = -200; // where the clock booster's button waits above the bar
-constexpr int TICK_SOUND_SECONDS = 10;
+constexpr double HIDDEN_CLOCK_BUTTON_Y = -200; // where the clock booster's button waits above the bar
+constexpr int SECONDS_WITH_TICK_SOUND = 10;
 
 int extraSecondsOf(const std::string& helper)
 {
@@ -55,7 +55,7 @@ CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
     LayoutManager::apply(_clockButton.get(), this->name + ".clockButton");
     addChild(_clockButton);
     _clockButton->name = "clockButton";
-    _clockButton->setY(HIDDEN_CLOCK_Y);
+    _clockButton->setY(HIDDEN_CLOCK_BUTTON_Y);
 }
 
 void CountdownBar::dispose()
@@ -84,14 +84,14 @@ void CountdownBar::resetCountdown()
     txtTime->setText("");
     _isClockButtonHidden = true;
     _clockButton->setVisible(false);
-    _clockButton->setY(HIDDEN_CLOCK_Y);
+    _clockButton->setY(HIDDEN_CLOCK_BUTTON_Y);
 }
 
 void CountdownBar::onTimeChanged()
 {
     updateTime();
     const int seconds = GameModel::current().timeLeft();
-    if (!isInfinityTime && 0 < seconds && seconds <= TICK_SOUND_SECONDS)
+    if (!isInfinityTime && 0 < seconds && seconds <= SECONDS_WITH_TICK_SOUND)
         SoundsManager::current().playSound("second");
 }
 
@@ -164,7 +164,7 @@ void CountdownBar::slideClockButton(bool isIn)
 {
     _isClockButtonHidden = !isIn;
     if (!isIn) {
-        tween(*_clockButton, 0.5, {.y = HIDDEN_CLOCK_Y}, Ease::cubicOut).then([this] {
+        tween(*_clockButton, 0.5, {.y = HIDDEN_CLOCK_BUTTON_Y}, Ease::cubicOut).then([this] {
             _clockButton->setVisible(!_isClockButtonHidden);
         });
         return;
@@ -190,7 +190,7 @@ void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
     if (!clock || HelpersSystem::isOfferOpen() || !HelperAvailability::isUseful(HelpersModel::CLOCK) ||
-        HelpersSystem::current().helperInProgress() || TutorialsModel::showTutorialOf(HelpersModel::CLOCK))
+        HelpersSystem::current().helperInProgress() || TutorialsModel::showHelperTutorial(HelpersModel::CLOCK))
         return;
     if (clock->amount > 0 || clock->cost <= 0)
         HelpersModel::current().useHelper(HelpersModel::CLOCK);
@@ -201,7 +201,7 @@ void CountdownBar::onClockClick()
 
 Rect CountdownBar::getHelperAsTutorialBubble() const
 {
-    return _clockButton->measure(_clockButton->matrixTo(nullptr));
+    return _clockButton->transformedBounds(_clockButton->matrixTo(nullptr));
 }
 
 // ---- end of the level

@@ -29,9 +29,9 @@ void DailyBonusButton::update()
     const bool isOpen =
         !Context::isUnidentified() && bonus.loaded() && DailyBonusModel::available() && (isFree || isPaid);
     if (_button->isEnabled() != isOpen)
-        _button->setUsable(isOpen);
+        _button->setEnabledOrGrey(isOpen);
     _countdown->setTime(isOpen ? 0 : bonus.getTimeToNextDailyBonus());
-    _freeSpinBadge->setValue(isOpen && isFree ? 1 : 0);
+    _freeSpinBadge->showCount(isOpen && isFree ? 1 : 0);
 }
 
 std::string DailyBonusButton::toolTip()

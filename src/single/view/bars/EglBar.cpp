@@ -21,10 +21,10 @@
 namespace {
 
 // Seconds between two coins, and seconds that each coin flies to the player's balance.
-constexpr double COIN_INTERVAL = 0.05, COIN_FLIGHT_TIME = 1.4;
-constexpr Point TREE_CENTER{138, 765}; // the middle of the tree's picture in the layout
-constexpr double TREE_Y_RATIO = 0.62;  // y of the tree's middle on the stage, as a part of the stage's height
-constexpr RewardDisplay::Frames GIFT_FRAMES{20, 40};
+constexpr double SECONDS_BETWEEN_COINS = 0.05, COIN_FLIGHT_TIME = 1.4;
+constexpr Point TREE_CENTER_IN_LAYOUT{138, 765}; // the middle of the tree's picture in the layout
+constexpr double TREE_Y_TO_STAGE_HEIGHT = 0.62;  // y of the tree's middle on the stage, as a part of the stage's height
+constexpr RewardDisplay::Frames GIFT_CLIP_FRAMES{20, 40};
 
 void playSound(const char* sound)
 {
@@ -33,7 +33,7 @@ void playSound(const char* sound)
 
 } // namespace
 
-EglBar::EglBar(EventSender& dispatcher, ScreenActions screen) : LevelBar(dispatcher), _screen(std::move(screen))
+EglBar::EglBar(EventSender& dispatcher, ScreenActions screen) : LevelBar(dispatcher), _screenActions(std::move(screen))
 {
     const LayoutParts parts(*this, "EglBar");
     _support = parts.image("support", "bars/chestBarHolder");
@@ -42,7 +42,8 @@ EglBar::EglBar(EventSender& dispatcher, ScreenActions screen) : LevelBar(dispatc
     if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1)
         _multiplierViews = {parts.image("supportMultiplier", "panels/supportMultiplier"),
                             parts.text("txtMultiplier", "x" + Value(multiplier).text())};
-    _watercan = addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Watercan", "EndGameLoop")));
+    _watercan =
+        addChild(make<ClipFrameAnimator>(AssetsManager::current().createClipOrEmpty("Watercan", "EndGameLoop")));
     LayoutManager::apply(_watercan.get(), parts.key("watercan"));
 }
 
@@ -64,14 +65,14 @@ void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
     _levelEndCallback = event.callBack;
     if (event.endType != GameModel::END_SUCCESS)
         return continueLevelEnd();
-    _screen.setTouchable(false);
-    _screen.showBarOnly();
+    _screenActions.setTouchable(false);
+    _screenActions.showBarOnly();
     dropCoins();
 }
 
 void EglBar::continueLevelEnd()
 {
-    _screen.setTouchable(true);
+    _screenActions.setTouchable(true);
     if (_tree)
         DisplayUtil::fade(*_tree);
     later(0.1, std::exchange(_levelEndCallback, [] {}));
@@ -90,7 +91,7 @@ void EglBar::dropCoins()
 {
     const int count = EndGameLoopModel::current().numCoinsDrop();
     for (int i = 1; i <= count; ++i)
-        later(COIN_INTERVAL * i, &EglBar::dropCoin, i == count);
+        later(SECONDS_BETWEEN_COINS * i, &EglBar::dropCoin, i == count);
 }
 
 void EglBar::dropCoin(bool isLast)
@@ -105,7 +106,7 @@ void EglBar::dropCoin(bool isLast)
     tweenFrom(*coin, 0.3, {.scale = 0, .alpha = 0});
     tween(*coin, fallTime, {.y = AlignUtil::STAGE_HEIGHT / 2 + MathUtil::randomNumber(20, 50)}, Ease::bounceOut);
     tween(*coin, fallTime, {.x = middle + MathUtil::randomNumber(-150, 150)});
-    later(COIN_INTERVAL, [] { playSound("collectFlower1"); });
+    later(SECONDS_BETWEEN_COINS, [] { playSound("collectFlower1"); });
     for (const double hit : {fallTime / 3, fallTime})
         later(hit, [] { playSound("coinHit"); });
     if (!isLast)
@@ -118,7 +119,7 @@ void EglBar::dropCoin(bool isLast)
 
 void EglBar::flyCoins()
 {
-    const Image& icon = _screen.showUserBalance().coinIcon();
+    const Image& icon = _screenActions.showUserBalance().coinIcon();
     const double size = icon.bounds(*this).width;
     const Ref<FlightTarget> landing = addChild(
         make<FlightTarget>([this, icon = Weak(&icon)] { return icon ? icon->bounds(*this).center() : Point(); }));
@@ -126,16 +127,16 @@ void EglBar::flyCoins()
     double delay = 0;
     for (int i = 0; i < count; ++i) {
         Image* coin = _droppedCoins[static_cast<size_t>(i)].get();
-        delay += COIN_INTERVAL;
+        delay += SECONDS_BETWEEN_COINS;
         Tweens::current().stop(*coin);
         coin->setAlpha(1);
-        landing->adopt(*coin);
+        landing->addChildKeepingPosition(*coin);
         landing->flyChild(*coin, {.seconds = COIN_FLIGHT_TIME, .tailStart = 0.5, .tailEnd = 0.9}, delay,
                           size / coin->localBounds().width,
                           [share = MathUtil::evenPart(won, count, i)] { UserModel::current().landCoins(share); });
     }
     later(delay + COIN_FLIGHT_TIME + 0.02, [this] {
-        later(0.5, _screen.hideUserBalance);
+        later(0.5, _screenActions.hideUserBalance);
         showTree();
     });
 }
@@ -145,8 +146,8 @@ void EglBar::flyCoins()
 /// The layout is made for a phone held upright. On other stages the tree stands at the same part of the stage's height.
 void EglBar::positionTree()
 {
-    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_Y_RATIO};
-    _treeScene->setPosition(matrixTo(&Context::stage()).inverse() * stage - TREE_CENTER);
+    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_Y_TO_STAGE_HEIGHT};
+    _treeScene->setPosition(matrixTo(&Context::stage()).inverse() * stage - TREE_CENTER_IN_LAYOUT);
 }
 
 void EglBar::showTree()
@@ -157,7 +158,7 @@ void EglBar::showTree()
     LayoutManager::apply(_tree.get(), "EglBar.eglTreeMeter");
     tweenFrom(*_tree, 0.3, {.y = _tree->y() + AlignUtil::STAGE_HEIGHT}, Ease::cubicOut);
 
-    _treeScene->adopt(*_watercan);
+    _treeScene->addChildKeepingPosition(*_watercan);
     const Value place = LayoutManager::ask("EglBar.watercanRun" + std::to_string(_tree->currentState() + 1));
     AlignUtil::flyPath(*this, *_watercan, {place["x"].number(), place["y"].number()},
                        {.scale = place["scaleX"].number(), .duration = 1, .delay = 1, .curvatureFactor = -0.3})
@@ -171,15 +172,15 @@ void EglBar::onWatercanArrived()
     _watercan->playToFrame(_watercan->totalFrames(), 0, Ease::linear,
                            [this] { DisplayUtil::fade(*_watercan, 0.3, false); });
     playSound("watering");
-    later(0.8, [this] { _tree->playAnimations([this](ClipFrameAnimator* gift) { onWatered(gift); }); });
+    later(0.8, [this] { _tree->playAnimations([this](ClipFrameAnimator* gift) { onTreeWatered(gift); }); });
 }
 
-void EglBar::onWatered(ClipFrameAnimator* gift)
+void EglBar::onTreeWatered(ClipFrameAnimator* gift)
 {
     const EndGameLoopModel& model = EndGameLoopModel::current();
     if (!gift || model.levelRewards().isNone())
         return void(later(model.afterWaterDelay(), &EglBar::continueLevelEnd));
-    _screen.setTouchable(true);
-    _gift = RewardDisplay::show(*gift, GIFT_FRAMES, RewardVO::read(model.levelRewards()),
+    _screenActions.setTouchable(true);
+    _gift = RewardDisplay::show(*gift, GIFT_CLIP_FRAMES, RewardVO::read(model.levelRewards()),
                                 [this](double) { continueLevelEnd(); });
 }

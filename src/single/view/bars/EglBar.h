@@ -32,7 +32,7 @@ protected:
     void setupListeners() override;
 
 private:
-    const ScreenActions _screen;
+    const ScreenActions _screenActions;
     Ref<DisplayObject> _support, _coins;
     std::vector<Ref<DisplayObject>> _multiplierViews; // badge and text; empty without a subscription
     Ref<ClipFrameAnimator> _watercan;
@@ -51,5 +51,5 @@ private:
     void flyCoins();
     void showTree();
     void onWatercanArrived();
-    void onWatered(ClipFrameAnimator* gift);
+    void onTreeWatered(ClipFrameAnimator* gift);
 };

@@ -22,8 +22,8 @@
 
 namespace {
 
-constexpr double BADGE_SCALE = 1.2;
-constexpr Point BADGE_OFFSET{15, 8};
+constexpr double COST_BAR_SCALE = 1.2;
+constexpr Point COST_BAR_OFFSET{15, 8};
 
 void setGrey(DisplayObject& view, bool isGrey)
 {
@@ -50,7 +50,7 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
     AlignUtil::pivotCenter(_container.get());
     _amount->name = "amount";
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
-    listen(dispatcher, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
+    listen(dispatcher, HelperEvent::HELPER_IS_USING, &HelperView::onHelperUseChange);
     if (helper == HelpersModel::BOMB) {
         listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onHelperActivated);
         listen(dispatcher, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
@@ -60,7 +60,7 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
     update();
 }
 
-void HelperView::positionAt(const std::string& place)
+void HelperView::applyLayout(const std::string& place)
 {
     setScale(1);
     LayoutManager::apply(this, place);
@@ -128,7 +128,7 @@ std::string HelperView::unavailableReason(const HelperVO& record) const
 bool HelperView::isForSale(const HelperVO& record) const
 {
     return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 &&
-           !TutorialsModel::unseenTutorialOf(helper) && (_costBar || GameModel::current().activeHelper != helper);
+           !TutorialsModel::unseenHelperTutorial(helper) && (_costBar || GameModel::current().activeHelper != helper);
 }
 
 void HelperView::showCost(const HelperVO& record)
@@ -142,12 +142,12 @@ void HelperView::showCost(const HelperVO& record)
     const bool isNew = !_costBar;
     if (isNew)
         _costBar = _container->addChild(make<HelperCostBar>(helper));
-    _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED : record.cost);
+    _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED_USE : record.cost);
     _button->setPrice(_costBar->price());
     if (!isNew)
         return;
-    _costBar->setScale(BADGE_SCALE);
-    AlignUtil::leftBottom(_button, _costBar.get(), BADGE_OFFSET);
+    _costBar->setScale(COST_BAR_SCALE);
+    AlignUtil::leftBottom(_button, _costBar.get(), COST_BAR_OFFSET);
     tweenFrom(*_costBar, 0.25, {.alpha = 0}, Ease::linear);
 }
 
@@ -161,7 +161,7 @@ void HelperView::restore()
 
 // ---- use of the booster
 
-void HelperView::onHelperIsUsing(const HelperEvent& event)
+void HelperView::onHelperUseChange(const HelperEvent& event)
 {
     if (event.helper != helper)
         return;
@@ -186,7 +186,7 @@ void HelperView::showProgress(bool isShown)
     tweenFrom(*_progress, 0.5, {.alpha = 0});
 }
 
-int HelperView::progressStep() const
+int HelperView::lampPercentLeft() const
 {
     return _progress ? static_cast<int>(_progress->value()) : 0;
 }
@@ -208,7 +208,7 @@ void HelperView::onResume()
 
 void HelperView::onTouch(const TouchEvent& event)
 {
-    const Touch* touch = event.on(*this);
+    const Touch* touch = event.findTouch(*this);
     const bool isOn = touch && touch->phase != Touch::Phase::ENDED && touch->phase != Touch::Phase::HOVER &&
                       hitTest(touch->positionIn(*this));
     if (isOn && _isTooltipEnabled && _state != State::FROZEN)
@@ -234,17 +234,18 @@ void HelperView::showToolTipBriefly()
 
 void HelperView::showToolTip()
 {
-    constexpr double DISTANCE = 15;
+    constexpr double BUTTON_TOOLTIP_GAP = 15;
     if (_toolTip->parent())
         return;
     update();
     // Below the loading curtain, which is in the same layer.
     LayersManager::current().getLayer(LayersManager::TOP_LAYER)->addChildAt(_toolTip, 0);
-    const Rect button = _button->measure(_button->matrixTo(nullptr));
+    const Rect button = _button->transformedBounds(_button->matrixTo(nullptr));
     if (Context::isLandscape()) // the buttons stand one above the other at the left edge
-        _toolTip->setPosition(button.right() + DISTANCE, button.center().y - _toolTip->height() / 2);
+        _toolTip->setPosition(button.right() + BUTTON_TOOLTIP_GAP, button.center().y - _toolTip->height() / 2);
     else
-        _toolTip->setPosition(button.center().x - _toolTip->width() / 2, button.y - _toolTip->height() - DISTANCE);
+        _toolTip->setPosition(button.center().x - _toolTip->width() / 2,
+                              button.y - _toolTip->height() - BUTTON_TOOLTIP_GAP);
     ToolTipManager::checkScreenBorders(*_toolTip);
     _toolTip->setAlpha(1);
     tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear)
@@ -317,8 +318,8 @@ void HelperView::startPulsing()
         glow->setAlpha(std::lerp(MIN_ALPHA, 1, part));
         glow->setBlur(std::lerp(MIN_BLUR, MAX_BLUR, part));
     };
-    _glowTween = tween(show, PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).returning();
-    tween(*_container, PULSE_TIME, {.scale = 1.1}).repeat(Tween::FOREVER).returning();
+    _glowTween = tween(show, PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).alternatingDirection();
+    tween(*_container, PULSE_TIME, {.scale = 1.1}).repeat(Tween::FOREVER).alternatingDirection();
 }
 
 void HelperView::shake()
@@ -330,7 +331,7 @@ void HelperView::shake()
     timeline()
         .add(tween(*_container, 0.3, {.scale = 1.1}))
         .add(tween(*_container, 0.08, {.rotation = -angle}))
-        .add(tween(*_container, 0.16, {.rotation = angle}).repeat(2).returning())
+        .add(tween(*_container, 0.16, {.rotation = angle}).repeat(2).alternatingDirection())
         .add(tween(*_container, 0.08, {.rotation = 0}))
         .add(tween(*_container, 0.3, {.scale = 1}));
 }
@@ -360,5 +361,5 @@ void HelperView::restoreHint()
 Rect HelperView::tutorialBubble()
 {
     update();
-    return _button->measure(_button->matrixTo(nullptr));
+    return _button->transformedBounds(_button->matrixTo(nullptr));
 }

@@ -19,7 +19,7 @@ public:
     HelperView(EventSender& dispatcher, std::string helper);
 
     /// `place` is the layout key of one of the bar's positions for a button.
-    void positionAt(const std::string& place);
+    void applyLayout(const std::string& place);
 
     const std::string helper;
     /// Called to use the booster. The bar checks whether that is possible now.
@@ -37,7 +37,7 @@ public:
     void enableTooltip(bool isEnabled);
     void hideToolTip();
     /// How much of the lamp's time has passed, in percent.
-    int progressStep() const;
+    int lampPercentLeft() const;
 
     // ---- hints for players who are stuck
 
@@ -74,7 +74,7 @@ private:
     /// The player has to pay for the next use, by coins or by watching an ad.
     bool isForSale(const HelperVO& record) const;
     void showCost(const HelperVO& record);
-    void onHelperIsUsing(const HelperEvent& event);
+    void onHelperUseChange(const HelperEvent& event);
     /// Delayed until the hints of all boosters have ended.
     void onHelperActivated() { later(0.1, &HelperView::highlightReadyBomb); }
     void highlightReadyBomb();

@@ -60,7 +60,7 @@ void HelpersBar::updateLayout()
 {
     const std::string root = LayoutManager::keyForOrientation("HelpersBar") + ".";
     for (size_t i = 0; i < _helpers.size(); ++i)
-        _helpers[i]->positionAt(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
+        _helpers[i]->applyLayout(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
     if (_undoAction)
         _undoAction->dispose();
     _undoAction = addChild(make<UndoAction>(root));
@@ -107,10 +107,10 @@ void HelpersBar::enableTooltip(bool isEnabled)
 /// A touch on one button hides the tooltips of the others.
 void HelpersBar::onTouch(const TouchEvent& event)
 {
-    if (!event.on(*this, Touch::Phase::BEGAN))
+    if (!event.findTouch(*this, Touch::Phase::BEGAN))
         return;
     for (const Ref<HelperView>& view : _helpers)
-        if (!event.on(*view, Touch::Phase::BEGAN))
+        if (!event.findTouch(*view, Touch::Phase::BEGAN))
             view->hideToolTip();
 }
 
@@ -128,7 +128,7 @@ bool HelpersBar::hasCost() const
 int HelpersBar::lampProgressNo() const
 {
     const HelperView* lamp = find(HelpersModel::LAMP);
-    return lamp ? lamp->progressStep() : 0;
+    return lamp ? lamp->lampPercentLeft() : 0;
 }
 
 /// Checks the state again, since the board may have ended or an offer may have opened after the touch began.
@@ -139,7 +139,7 @@ void HelpersBar::onHelper(const std::string& helper)
         view->update();
     if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen())
         return;
-    if (TutorialsModel::showTutorialOf(helper))
+    if (TutorialsModel::showHelperTutorial(helper))
         return view->setTouchable(true); // the tutorial asks for the next tap
     HelpersModel::current().useHelper(
         helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});

@@ -31,17 +31,17 @@ void LiveOpsBar::onShowAward(const GameEvent::FinalAnimation& event)
         return;
     _levelEndCallback = event.callBack;
     if (event.endType == GameModel::END_SUCCESS && LiveOpsModel::current().passLevelCoins() > 0)
-        showClip();
+        showCoinsClip();
     else
         continueLevelEnd();
 }
 
-void LiveOpsBar::showClip()
+void LiveOpsBar::showCoinsClip()
 {
     clear();
     _touchBlocker = addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0));
     _touchBlocker->setAlpha(0);
-    _clip = addChild(AssetsManager::current().createClip("PoiKeyWin", "GameAll"));
+    _clip = addChild(AssetsManager::current().createClipOrEmpty("PoiKeyWin", "GameAll"));
     _clip->setLooping(false);
     _clip->setTouchable(false);
     const auto onEvent = [this](std::string_view name, std::function<void()> action) {
@@ -58,7 +58,7 @@ void LiveOpsBar::showClip()
     _txtAwardCoins->setAlpha(0);
     _txtAwardCoins->setPosition((AlignUtil::STAGE_WIDTH - _txtAwardCoins->width()) / 2,
                                 std::min(_txtAwardCoins->y(), AlignUtil::STAGE_HEIGHT * 2 / 3));
-    tweenFrom(*_clip, FADE_TIME, {.alpha = 0}).then(&LiveOpsBar::playClip);
+    tweenFrom(*_clip, FADE_TIME, {.alpha = 0}).then(&LiveOpsBar::playCoinsClip);
 }
 
 /// Counts the coins up while the clip shows them falling.

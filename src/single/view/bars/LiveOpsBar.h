@@ -21,8 +21,8 @@ private:
     Ref<TextField> _txtAwardCoins;
 
     void onShowAward(const GameEvent::FinalAnimation& event);
-    void showClip();
-    void playClip() { _clip->playFrom(1); }
+    void showCoinsClip();
+    void playCoinsClip() { _clip->playFrom(1); }
     void countCoins();
     void showCoins(double coins);
     void continueLevelEnd();

@@ -16,11 +16,11 @@ LivesBar::LivesBar() : _unlimitedLivesView(addChild(make<Container>()))
     const LayoutParts infinite(*_unlimitedLivesView, "LivesBar");
     infinite.image("livesBar", "bars/livesBar");
     infinite.image("infiniteLivesSymbol", "bars/infiniteLives");
-    _txtInfiniteLivesTimeLeft = infinite.text("txtInfiniteLivesTimeLeft", "");
+    _txtUnlimitedLivesTimeLeft = infinite.text("txtInfiniteLivesTimeLeft", "");
 
     const LayoutParts parts(*this, "LivesBar");
     const Ref<Image> bar = parts.image("livesBar", "bars/livesBar"), heart = parts.image("lifeSymbol", "bars/life");
-    _shownHeart = heart.get();
+    _visibleHeartIcon = heart.get();
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
@@ -36,7 +36,7 @@ LivesBar::LivesBar() : _unlimitedLivesView(addChild(make<Container>()))
 
 Point LivesBar::iconPosition()
 {
-    return isShown() ? (*_shownHeart)->bounds(Context::stage()).center() : Point();
+    return isShown() ? (*_visibleHeartIcon)->bounds(Context::stage()).center() : Point();
 }
 
 void LivesBar::onLivesChange()
@@ -48,7 +48,7 @@ void LivesBar::onLivesChange()
     _txtLives->setText(std::to_string(lives.usableLives()));
     updateButtons();
     if (lives.isUnlimited())
-        _txtInfiniteLivesTimeLeft->setText(model.timeLeftForUnlimitedLives());
+        _txtUnlimitedLivesTimeLeft->setText(model.timeLeftForUnlimitedLives());
     else
         _txtTimeLeft->setText(lives.isFull() ? "--:--" : StringUtil::formatTime(model.timeToNextLife()));
 }

@@ -16,15 +16,15 @@ public:
     void updateButtons();
 
     /// True while a lives bar is on the screen.
-    static bool isShown() { return static_cast<bool>(*_shownHeart); }
+    static bool isShown() { return static_cast<bool>(*_visibleHeartIcon); }
     /// The center of the bar's heart on the stage, to which won lives fly. (0, 0) while no lives bar is on the screen.
     static Point iconPosition();
 
 private:
-    inline static Static<Weak<Image>> _shownHeart; // the heart of the bar that is on the screen
+    inline static Static<Weak<Image>> _visibleHeartIcon; // the heart of the bar that is on the screen
     Ref<Container> _unlimitedLivesView;
     Ref<Button> _addButton;
-    Ref<TextField> _txtLives, _txtTimeLeft, _txtInfiniteLivesTimeLeft;
+    Ref<TextField> _txtLives, _txtTimeLeft, _txtUnlimitedLivesTimeLeft;
 
     void onLivesChange();
     void onAdd();

@@ -52,7 +52,7 @@ SettingsBar::SettingsBar(std::optional<LevelActions> level)
         _deleteAccountButton = createLink(onDeleteAccount);
 
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, SettingsEvent::SELECT, &SettingsBar::close);
+    listen(dispatcher, SettingsEvent::CLOSE_SETTINGS, &SettingsBar::close);
     listen(dispatcher, AdsEvent::UN_PAUSE, &SettingsBar::close);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &SettingsBar::onPanelClosed);
     listen(dispatcher, ScreenEvent::RESIZE, &SettingsBar::onResize);
@@ -222,7 +222,7 @@ void SettingsBar::onResize()
 
 void SettingsBar::onTouchOutside(const TouchEvent& event)
 {
-    if (event.on(*_disabler, Touch::Phase::BEGAN))
+    if (event.findTouch(*_disabler, Touch::Phase::BEGAN))
         close();
 }
 
@@ -242,7 +242,7 @@ void SettingsBar::onPrivacyPolicy()
 
 void SettingsBar::onDeleteAccount()
 {
-    const std::string link = Context::config()["DELETE_ACCOUNT_LINK"].text(), site = SetupMap::setting("site");
+    const std::string link = Context::config()["DELETE_ACCOUNT_LINK"].text(), site = SetupMap::launchParameter("site");
     if (!link.empty())
         CallsMap::gotoURL(link);
     else if (!site.empty())

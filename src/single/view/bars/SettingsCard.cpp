@@ -18,7 +18,7 @@ SettingsCard::SettingsCard()
 SettingsCard::SettingsCard(Button::Action resume)
 {
     const LayoutParts parts(*this, "SettingsCard");
-    _island = parts.image("island", "pauseIsland");
+    _islandPicture = parts.image("island", "pauseIsland");
     parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("SettingsCard.support.grid"));
     parts.frame("imagesSupport");
     parts.mascot("guide", "mascotSleep", LevelsModel::SELECTED_MAP);
@@ -30,12 +30,12 @@ SettingsCard::SettingsCard(Button::Action resume)
 
 std::string SettingsCard::layoutKey() const
 {
-    return _island ? LayoutManager::keyForOrientation("SettingsCard") : "SettingsCardMap";
+    return _islandPicture ? LayoutManager::keyForOrientation("SettingsCard") : "SettingsCardMap";
 }
 
 void SettingsCard::updateTexts()
 {
-    if (!_island)
+    if (!_islandPicture)
         return;
     const LangManager& texts = LangManager::current();
     _txtPaused->setText(texts.getLang("alert_paused_title"));
@@ -45,8 +45,8 @@ void SettingsCard::updateTexts()
 void SettingsCard::updateLayout(const Rect& stage)
 {
     LayoutManager::positionChildren(*this, layoutKey());
-    if (_island)
-        _island->setVisible(AlignUtil::isLandscape());
+    if (_islandPicture)
+        _islandPicture->setVisible(AlignUtil::isLandscape());
     const Rect size = LayoutManager::askRectangle(layoutKey() + ".whole");
     const double scale = std::min({1.0, stage.width / size.width, stage.height / size.height});
     setScale(scale);

@@ -23,7 +23,7 @@ public:
     Point buttonsCenter() const;
 
 private:
-    Ref<Image> _island; // only in a level, like the text and the button
+    Ref<Image> _islandPicture; // only in a level, like the text and the button
     Ref<TextField> _txtPaused;
     Ref<Button> _resumeButton;
 

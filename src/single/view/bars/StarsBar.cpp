@@ -25,7 +25,7 @@ StarsBar::StarsBar(EventSender& dispatcher)
     setTouchable(false);
     _progress->setLimits(0, MAX_PROGRESS);
     for (size_t i = 0; i < _stars.size(); ++i) {
-        _stars[i] = addChild(AssetsManager::current().createClip("Star", "GameBase"));
+        _stars[i] = addChild(AssetsManager::current().createClipOrEmpty("Star", "GameBase"));
         _stars[i]->name = "star" + std::to_string(i + 1);
         _stars[i]->setLooping(false);
         LayoutManager::apply(_stars[i].get(), "StarsBar.star" + std::to_string(i + 1));
@@ -41,7 +41,7 @@ void StarsBar::setupListeners()
 void StarsBar::onStartGame(const GameEvent::Start& event)
 {
     for (int star = 1; star <= MAX_STARS; ++star)
-        _thresholds[static_cast<size_t>(star - 1)] =
+        _starThresholds[static_cast<size_t>(star - 1)] =
             LevelsModel::current().getLevelThreshold(star, event.level) * EndGameLoopModel::scoreRequireMultiplier();
     _progress->setInitialValue(0);
     _currentStars = 0;
@@ -53,9 +53,9 @@ void StarsBar::onStartGame(const GameEvent::Start& event)
 double StarsBar::progressFor(double score) const
 {
     double from = 0;
-    for (size_t i = 0; i < _thresholds.size(); ++i) {
-        const double to = _thresholds[i];
-        const bool isLast = i + 1 == _thresholds.size();
+    for (size_t i = 0; i < _starThresholds.size(); ++i) {
+        const double to = _starThresholds[i];
+        const bool isLast = i + 1 == _starThresholds.size();
         if ((score <= to || isLast) && to > from)
             return PROGRESS_PER_STAR * (static_cast<double>(i) + (score - from) / (to - from));
         from = std::max(from, to);
@@ -68,7 +68,7 @@ void StarsBar::onScoreUpdate()
     const int score = GameModel::current().score;
     _progress->setValue(std::min(progressFor(score), MAX_PROGRESS));
     lightStars(
-        static_cast<int>(std::ranges::count_if(_thresholds, [score](double points) { return score >= points; })));
+        static_cast<int>(std::ranges::count_if(_starThresholds, [score](double points) { return score >= points; })));
 }
 
 /// Stars stay lit, also when an undo reduces the score.

@@ -95,7 +95,7 @@ void TasksBar::scheduleBoardStable()
 {
     GameModel::current().cancelBoardStable();
     if (TasksSystem::exists())
-        TasksSystem::current().cancelBoardStable();
+        TasksSystem::current().cancelBoardStableEvent();
     cancelLater(&TasksBar::sendBoardStable);
     later(0.5, &TasksBar::sendBoardStable);
 }
@@ -113,7 +113,7 @@ void TasksBar::flyDiamond(ITile& golden)
     Tile& tile = static_cast<Tile&>(golden);
     const Ref<Clip> diamond = tile.goldAnimation();
     if (diamond) {
-        _flightTarget->adopt(*diamond);
+        _flightTarget->addChildKeepingPosition(*diamond);
         const Point middle = diamond->matrix() * DIAMOND_CENTER;
         diamond->setPivot(DIAMOND_CENTER.x, DIAMOND_CENTER.y);
         diamond->setPosition(middle);
@@ -146,5 +146,5 @@ void TasksBar::onDiamondLanded()
 
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return task == _type && _flightTarget ? _box->measure(_box->matrixTo(nullptr)) : Rect();
+    return task == _type && _flightTarget ? _box->transformedBounds(_box->matrixTo(nullptr)) : Rect();
 }

@@ -19,7 +19,7 @@ constexpr double BAR_LENGTH = 300;
 constexpr int COMPLETE_PERCENT = 100;
 constexpr Color GOLD_GLOW = 0xffff81;
 // Frames of the clip "PoiKeyWin" between which the coins are counted.
-constexpr int COINS_START_FRAME = 70, COINS_END_FRAME = 114;
+constexpr int COIN_COUNT_START_FRAME = 70, COIN_COUNT_END_FRAME = 114;
 
 /// How far the bar is filled during a stage: `from`, just behind the stage's marker, and `perPercent` more for each
 /// percent of the board that is cleared.
@@ -52,9 +52,9 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
     _timerSupport->setTouchable(false);
     LayoutManager::apply(_infinityIcon.get(), "TimeLeftBar.infinityIcon");
     txtTime = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtTimeLeft")));
-    for (size_t i = 0; i < _markers.size(); ++i) {
+    for (size_t i = 0; i < _stageMarkers.size(); ++i) {
         const std::string stage = std::to_string(i + 1);
-        auto& [view, picture, number] = _markers[i];
+        auto& [view, picture, number] = _stageMarkers[i];
         view = addChild(make<Container>());
         view->name = "marker" + stage;
         view->setTouchable(false);
@@ -75,7 +75,7 @@ void TimeLeftBar::dispose()
 Rect TimeLeftBar::asTutorialBubble() const
 {
     Rect all = unite(_progress->bounds(), _timerSupport->bounds());
-    for (const Marker& marker : _markers)
+    for (const Marker& marker : _stageMarkers)
         if (marker.view->isVisible())
             all = unite(all, marker.view->bounds());
     return matrixTo(nullptr).boundsOf(_keyIcon ? unite(all, _keyIcon->bounds()) : all);
@@ -100,17 +100,17 @@ void TimeLeftBar::onStartGame(const GameEvent::Start& event)
     _progress->setInitialValue(0);
     _infinityIcon->setVisible(isInfinityTime);
     const int poi = LevelsModel::current().getPoiLevel(event.level);
-    updateMarkers(LevelsModel::current().getStageCount(poi));
+    updateStageMarkers(LevelsModel::current().getStageCount(poi));
     addKeyIcon(poi);
     updateTime();
 }
 
 /// Shows one marker for each stage and spreads them over the bar.
-void TimeLeftBar::updateMarkers(int stages)
+void TimeLeftBar::updateStageMarkers(int stages)
 {
-    _stageCount = std::clamp<size_t>(static_cast<size_t>(stages), 1, _markers.size());
-    for (size_t i = 0; i < _markers.size(); ++i) {
-        const auto& [view, picture, number] = _markers[i];
+    _stageCount = std::clamp<size_t>(static_cast<size_t>(stages), 1, _stageMarkers.size());
+    for (size_t i = 0; i < _stageMarkers.size(); ++i) {
+        const auto& [view, picture, number] = _stageMarkers[i];
         view->setVisible(i < _stageCount);
         const std::string defaultKey = "TimeLeftBar.pos" + std::to_string(i + 1);
         const std::string keyForCount = defaultKey + "Of" + std::to_string(_stageCount);
@@ -136,8 +136,8 @@ void TimeLeftBar::addKeyIcon(int poi)
 void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
 {
     const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_stageCount) - 1));
-    DisplayUtil::clearFilter(*_markers[stage].picture);
-    DisplayUtil::clearFilter(*_markers[stage].number);
+    DisplayUtil::clearFilter(*_stageMarkers[stage].picture);
+    DisplayUtil::clearFilter(*_stageMarkers[stage].number);
 }
 
 void TimeLeftBar::showProgress()
@@ -150,7 +150,7 @@ void TimeLeftBar::showProgress()
     }
     _progress->setValue(BAR_LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
     if (stage + 1 < _stageCount)
-        DisplayUtil::clearFilter(*_markers[stage + 1].picture);
+        DisplayUtil::clearFilter(*_stageMarkers[stage + 1].picture);
 }
 
 // ---- end of the level
@@ -170,7 +170,7 @@ void TimeLeftBar::flyKey()
     if (!splash || !_keyIcon)
         return;
     Container& layer = LayersManager::current().maxLayer();
-    const Rect iconBounds = _keyIcon->measure(_keyIcon->matrixTo(nullptr));
+    const Rect iconBounds = _keyIcon->transformedBounds(_keyIcon->matrixTo(nullptr));
     const Ref<Image> key = _wonKey = layer.addChild(make<Image>(
         getTexture("items/key" + std::to_string(LevelsModel::current().getPoiLevel(GameModel::current().levelNo())))));
     AlignUtil::fit(iconBounds, key.get());
@@ -230,9 +230,9 @@ void TimeLeftBar::countCoins()
     const int reward = game.coinAward(), bonus = game.coinsPerSec();
     const int from = bonus > 0 ? reward : 1;
     showCoins(from);
-    tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntilFrame(COINS_START_FRAME));
-    animateWithClip(COINS_START_FRAME, COINS_END_FRAME,
+    tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntilFrame(COIN_COUNT_START_FRAME));
+    animateWithClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
                     [=, this](double part) { showCoins(from + (reward + bonus - from) * part); });
     if (bonus > 0)
-        countSecondsDown(0, COINS_START_FRAME);
+        countSecondsDown(0, COIN_COUNT_START_FRAME);
 }

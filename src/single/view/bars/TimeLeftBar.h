@@ -28,7 +28,7 @@ private:
     };
     const Ref<LinearProgress> _progress;
     const Ref<Image> _timerSupport, _infinityIcon;
-    std::array<Marker, 3> _markers;
+    std::array<Marker, 3> _stageMarkers;
     size_t _stageCount = 1; // number of visible markers
     Ref<Container> _keyIcon;
     Ref<Image> _wonKey; // flies from the key's icon to the middle of the screen
@@ -36,7 +36,7 @@ private:
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);
     void showProgress();
-    void updateMarkers(int stages);
+    void updateStageMarkers(int stages);
     void addKeyIcon(int poi);
 
     void onEndGameCalled(const GameEvent::End& event);

@@ -44,12 +44,12 @@ void CountBadge::updateLayout()
 {
     if (_numberStyle.width == 0) // `setLayout` has not been called yet
         return;
-    constexpr double MARGIN = 10;  // the edge and shadow of the circle, on each side
-    constexpr int MAX_WIDTH = 500; // wide enough for any number
+    constexpr double CIRCLE_MARGIN = 10;  // the edge and shadow of the circle, on each side
+    constexpr int MAX_NUMBER_WIDTH = 500; // wide enough for any number
     TextStyle style = _numberStyle;
-    style.width = MAX_WIDTH;
+    style.width = MAX_NUMBER_WIDTH;
     style.applyTo(*_number);
-    const double extraWidth = std::max(0.0, _number->textBounds().width + 2 * MARGIN - circleWidth());
+    const double extraWidth = std::max(0.0, _number->textBounds().width + 2 * CIRCLE_MARGIN - circleWidth());
     style.x = _numberStyle.x - static_cast<int>(extraWidth);
     style.width = _numberStyle.width + static_cast<int>(extraWidth);
     style.applyTo(*_number);

@@ -48,8 +48,8 @@ EglTreeMeter::EglTreeMeter(int currentLevel, bool hasToolTips) : _currentLevel(c
 
 Ref<ClipFrameAnimator> EglTreeMeter::addClip(const std::string& name, const std::string& timeline, int frame)
 {
-    const Ref<ClipFrameAnimator> clip =
-        addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip(timeline, "EndGameLoop"), false, frame));
+    const Ref<ClipFrameAnimator> clip = addChild(
+        make<ClipFrameAnimator>(AssetsManager::current().createClipOrEmpty(timeline, "EndGameLoop"), false, frame));
     clip->name = name;
     LayoutManager::apply(clip.get(), "EglTreeMeter." + name);
     return clip;

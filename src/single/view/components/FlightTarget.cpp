@@ -25,7 +25,7 @@ void FlightTarget::updatePosition()
 
 void FlightTarget::landImmediately()
 {
-    Awards::landAll();
+    Awards::landAllCoinsAndLives();
     DisplayUtil::fade(*this);
 }
 
@@ -46,15 +46,15 @@ void FlightTarget::flyChild(DisplayObject& child, const Flight& way, double dela
 double FlightTarget::flyCopies(const Image& picture, int count, double landedSize, const char* sound,
                                std::function<void(int i)> onLanded)
 {
-    constexpr Flight WAY{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
-    constexpr double INTERVAL = 0.2;
+    constexpr Flight FLIGHT{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
+    constexpr double COPY_INTERVAL = 0.2;
     for (int i = 0; i < count; ++i) {
         const Ref<Image> copy = addChild(make<Image>(picture.texture()));
         copy->setMatrix(picture.matrixTo(this));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
         flyChild(
-            *copy, WAY, INTERVAL * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
+            *copy, FLIGHT, COPY_INTERVAL * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
     }
-    return INTERVAL * (count - 1) + WAY.seconds;
+    return COPY_INTERVAL * (count - 1) + FLIGHT.seconds;
 }

@@ -40,7 +40,7 @@ Ref<Container> FriendLayoutParts::roundPhoto(const std::string& name, const std:
     const Ref<Container> holder = _view.addChild(make<Container>());
     const Rect place = FriendLayoutParts(*holder, _layout).photo(name, address)->bounds();
     const Ref<Shape> mask = make<Shape>();
-    mask->roundedRectangle(place, std::min(radius, place.width / 2));
+    mask->addRoundedRectangle(place, std::min(radius, place.width / 2));
     holder->setMask(mask);
     return holder;
 }

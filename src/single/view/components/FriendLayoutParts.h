@@ -19,7 +19,7 @@ public:
     /// Creates a text from a friend's name. By default the text is only the name. A name that is too long is shortened.
     using NameFormatter = std::function<std::string(const std::string& friendName)>;
     Ref<TextField> friendName(const std::string& name, const std::string& friendName,
-                              const NameFormatter& phrase = {}) const;
+                              const NameFormatter& formatName = {}) const;
 
     Ref<Button> checkbox(const std::string& name, const std::string& label = "", Button::Action action = {}) const;
     /// A scrollable area, with a scroll bar if it is vertical.

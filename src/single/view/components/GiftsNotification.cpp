@@ -9,7 +9,7 @@ GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("not
 {
     name = "giftsNotification";
     setLayout({}, LayoutManager::askStyle("GiftsNotification.txtGifts"));
-    setValue(0);
+    showCount(0);
     if (!listenForGiftEvents)
         return;
     listen(Context::dispatcher(), HelperEvent::MESSAGES_CHANGE, &GiftsNotification::countGifts);
@@ -20,10 +20,10 @@ GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("not
 
 void GiftsNotification::countGifts()
 {
-    setValue(HelpersModel::current().giftsPendingAccept());
+    showCount(HelpersModel::current().giftsPendingAccept());
 }
 
-void GiftsNotification::setValue(int value)
+void GiftsNotification::showCount(int value)
 {
     setNumber(value);
     setVisible(value > 0);

@@ -8,7 +8,7 @@ class GiftsNotification : public CountBadge {
 public:
     explicit GiftsNotification(bool listenForGiftEvents = true);
 
-    void setValue(int value);
+    void showCount(int value);
     /// `width` is the width of the button.
     void moveToCorner(double width);
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr size_t MAX_ITEMS = 5;
+constexpr size_t MAX_SHOWN_FRIENDS = 5;
 constexpr Rect PLATE_GRID{62, 76, 250, 380};
 
 } // namespace
@@ -60,6 +60,6 @@ std::vector<const FriendVO*> HighScores::shownFriends()
     for (const FriendVO* one : others)
         _invitableFriends.push_back(one->userId);
     shown.insert(shown.end(), others.begin(), others.end());
-    shown.resize(std::min(shown.size(), MAX_ITEMS));
+    shown.resize(std::min(shown.size(), MAX_SHOWN_FRIENDS));
     return shown;
 }

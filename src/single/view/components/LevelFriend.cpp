@@ -38,5 +38,5 @@ void LevelFriend::showPhoto(const std::string& address)
 void LevelFriend::setBest(bool isBest)
 {
     _isBest = isBest;
-    _frame->swapTexture(AssetsManager::current().getTexture(isBest ? "levelFriendBest" : "levelFriend"));
+    _frame->setTextureKeepingSize(AssetsManager::current().getTexture(isBest ? "levelFriendBest" : "levelFriend"));
 }

@@ -94,8 +94,9 @@ void MerchantGift::setTakesLevelTaps(bool isTaking)
         return;
     if (!isTaking)
         return std::exchange(_levelTouchArea, nullptr)->dispose();
-    constexpr double HALF_SIZE = 44;
-    _levelTouchArea = addTouchArea(matrix().inverse().boundsOf({-HALF_SIZE, -HALF_SIZE, 2 * HALF_SIZE, 2 * HALF_SIZE}));
+    constexpr double HALF_TOUCH_SIZE = 44;
+    _levelTouchArea = addTouchArea(
+        matrix().inverse().boundsOf({-HALF_TOUCH_SIZE, -HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE}));
     openPanelOnTap(*_levelTouchArea);
 }
 
@@ -173,8 +174,10 @@ void MerchantGift::fall()
 void MerchantGift::land()
 {
     _shadow->setVisible(true);
-    tween(*_box, 0.2, {.y = _box->y() - 25, .rotation = MathUtil::degreesToRadians(5)}).repeat(1).returning();
-    tween(*_box, 0.2, {.scale = 1.4}).after(0.1).repeat(1).returning().atStart([] {
+    tween(*_box, 0.2, {.y = _box->y() - 25, .rotation = MathUtil::degreesToRadians(5)})
+        .repeat(1)
+        .alternatingDirection();
+    tween(*_box, 0.2, {.scale = 1.4}).after(0.1).repeat(1).alternatingDirection().atStart([] {
         SoundsManager::current().playSound("ebound");
     });
 }

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr int LAST_PARCEL = 3;
-constexpr double FILLED_PART = 2.0 / 3; // the part of the picture that shows the progress
+constexpr int LAST_BOX_PICTURE = 3;
+constexpr double METER_PART_OF_PICTURE = 2.0 / 3; // the part of the picture that shows the progress
 
 } // namespace
 
@@ -23,10 +23,11 @@ MerchantMascot::MerchantMascot()
     const int done = merchant.progress(), all = merchant.progressTotal();
     const Ref<Image> meter = parts.image("progress", "panels/merchantProgress");
     const Rect picture = meter->localBounds();
-    meter->setMask(make<Quad>(FILLED_PART * picture.width * done / std::max(1, all) + 1, picture.height));
+    meter->setMask(make<Quad>(METER_PART_OF_PICTURE * picture.width * done / std::max(1, all) + 1, picture.height));
     parts.text("topTxt", std::to_string(done) + "/" + std::to_string(all));
     _txtTime = parts.text("time", "");
-    parts.image("box", "panels/merchantGiftBox" + std::to_string(std::min(merchant.passedRewards() + 1, LAST_PARCEL)));
+    parts.image("box",
+                "panels/merchantGiftBox" + std::to_string(std::min(merchant.passedRewards() + 1, LAST_BOX_PICTURE)));
     listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantMascot::updateTime);
     updateTime();
 }

@@ -27,24 +27,24 @@ std::vector<Ref<PossibleItem>> PossibleItem::createForLevel(const LevelVO& level
 }
 
 PossibleItem::PossibleItem(std::string itemName, int needed, bool showLabel)
-    : _itemName(std::move(itemName)), _needed(needed), _showLabel(showLabel)
+    : _itemName(std::move(itemName)), _neededCount(needed), _showLabel(showLabel)
 {
     _count = ItemsModel::current().getAmount(_itemName);
-    _isFound = _count >= _needed;
+    _isFound = _count >= _neededCount;
     _picture = addChild(make<Container>());
     const LayoutParts picture(*_picture, "PossibleItem"), parts(*this, "PossibleItem");
     _support = picture.image("itemsSupport", "panels/itemsSupport");
     _icon = picture.fittedImage("icon", "items/" + _itemName);
-    _mark = parts.image("itemMark", "panels/itemMark");
+    _completedMark = parts.image("itemMark", "panels/itemMark");
     _txtAmount = parts.text("txtAmount", "");
     updateLabel();
 }
 
 void PossibleItem::updateLabel()
 {
-    _txtAmount->setText(std::to_string(_count) + "/" + std::to_string(_needed));
-    const bool isComplete = _count >= _needed;
-    _mark->setVisible(_showLabel && isComplete && !_isMarkHidden && !_isGrey);
+    _txtAmount->setText(std::to_string(_count) + "/" + std::to_string(_neededCount));
+    const bool isComplete = _count >= _neededCount;
+    _completedMark->setVisible(_showLabel && isComplete && !_isMarkHidden && !_isGrey);
     _txtAmount->setVisible(_showLabel && (!isComplete || _isMarkHidden));
 }
 
@@ -59,7 +59,7 @@ void PossibleItem::disable()
 void PossibleItem::hideMark()
 {
     _isMarkHidden = true;
-    _mark->setVisible(false);
+    _completedMark->setVisible(false);
 }
 
 bool PossibleItem::checkToShowNewItem(const FoundItem& item)
@@ -81,7 +81,7 @@ bool PossibleItem::checkAmountNewItem(const std::string& name, int amount)
 
 bool PossibleItem::startToFly(int cnt, double duration, double delay)
 {
-    constexpr double LANDING_SOUND = 0.22; // the sound starts so many seconds before the landing
+    constexpr double SOUND_TIME_BEFORE_LANDING = 0.22; // the sound starts so many seconds before the landing
     delay += 0.1 + cnt / 10.0;
     const std::vector<Ref<Image>> icons = std::exchange(_newIcons, {});
     for (const Ref<Image>& icon : icons) {
@@ -94,7 +94,8 @@ bool PossibleItem::startToFly(int cnt, double duration, double delay)
         tween(*icon, duration, {.x = _icon->x(), .y = _icon->y(), .scale = _icon->scaleX()}, Ease::cubicInOut)
             .after(delay)
             .then(&PossibleItem::onLanded, icon);
-        later(delay + duration - LANDING_SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
+        later(delay + duration - SOUND_TIME_BEFORE_LANDING,
+              [] { SoundsManager::current().playSound("collectFlower1"); });
         delay += 0.1;
     }
     return !icons.empty();
@@ -105,12 +106,12 @@ void PossibleItem::onLanded(const Ref<Image>& icon)
     DisplayUtil::clearFilter(*_picture);
     _isGrey = false;
     tween(*_support, 0.3, {.alpha = 1});
-    const bool hadMark = _mark->isVisible();
+    const bool hadMark = _completedMark->isVisible();
     ++_count;
     updateLabel();
-    if (!hadMark && _mark->isVisible()) {
-        _mark->setAlpha(0);
-        tween(*_mark, 0.3, {.alpha = 1});
+    if (!hadMark && _completedMark->isVisible()) {
+        _completedMark->setAlpha(0);
+        tween(*_completedMark, 0.3, {.alpha = 1});
     }
     icon->dispose();
 }

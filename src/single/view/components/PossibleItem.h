@@ -22,7 +22,7 @@ public:
     /// Creates one view for each item of the level. Items that the player has not found in this level are grey.
     /// `pending` is an item that was just found and still has to fly in, so it is grey, too.
     static std::vector<Ref<PossibleItem>> createForLevel(const LevelVO& level, bool showLabel = true,
-                                                         const std::string& pending = "");
+                                                         const std::string& pendingItem = "");
 
     explicit PossibleItem(std::string itemName, int needed = 0, bool showLabel = true);
 
@@ -46,14 +46,14 @@ public:
 
 private:
     const std::string _itemName;
-    const int _needed;
+    const int _neededCount;
     const bool _showLabel;
     bool _isFound;
     bool _isGrey = false; // the player has not found the item in this level
     bool _isMarkHidden = false;
     int _count = 0;
     Ref<Container> _picture;
-    Ref<Image> _support, _icon, _mark;
+    Ref<Image> _support, _icon, _completedMark;
     Ref<TextField> _txtAmount;
     std::vector<Ref<Image>> _newIcons;
 

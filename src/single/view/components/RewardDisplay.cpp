@@ -65,7 +65,7 @@ void RewardDisplay::adoptGift(ClipFrameAnimator& gift)
 {
     const Rect target = LayoutManager::askRectangle("EglBar.giftTarget");
     const double size = target.width / gift.localBounds().width;
-    _content->adopt(gift);
+    _content->addChildKeepingPosition(gift);
     AlignUtil::pivotCenter(&gift);
     tween(gift, 0.8, {.x = target.center().x, .y = target.center().y, .scale = size}, Ease::cubicInOut).after(0.5);
     gift.fps = OPENING_FPS;

@@ -65,7 +65,7 @@ void Slots::createButton()
     const LayoutParts parts(*this, "Slots");
     _leverButton = addChild(Button::createButton(nullptr, [this] { spin(); }));
     _leverButton->name = "lever";
-    _lever = _leverButton->container().addChild(AssetsManager::current().createClip("SlotsLever", "Common"));
+    _lever = _leverButton->container().addChild(AssetsManager::current().createClipOrEmpty("SlotsLever", "Common"));
     _lever->setLooping(false);
     LayoutManager::apply(_lever.get(), "Slots.slotsLever");
     _spinButton = parts.button("spinButton", "panels/spinButton", LangManager::current().getLang("button_freeSpin"),
@@ -148,7 +148,7 @@ void Slots::spin()
 
 void Slots::onAnswer(const DailyBonusVO::Row& row)
 {
-    send(SlotsEvent::SPIN_ANSWERED);
+    send(SlotsEvent::SPIN_REWARD_RECEIVED);
     for (size_t i = 0; i < REELS_NO; ++i) {
         const std::string symbol = symbolOf(row, i);
         _reels[i]->spin(

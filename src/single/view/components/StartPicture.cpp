@@ -12,8 +12,8 @@ constexpr double KEL_HEIGHT_SHARE = 0.92; // the part of the picture that shows 
 struct Areas {
     Rect name, kel, buttons;
 };
-constexpr Areas PORTRAIT{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
-constexpr Areas LANDSCAPE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
+constexpr Areas PORTRAIT_AREAS{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
+constexpr Areas LANDSCAPE_AREAS{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
 
 bool hasSpaceBesideKel()
 {
@@ -23,7 +23,7 @@ bool hasSpaceBesideKel()
 
 Rect stageBoundsOf(Rect Areas::*part)
 {
-    const Rect& share = (hasSpaceBesideKel() ? LANDSCAPE : PORTRAIT).*part;
+    const Rect& share = (hasSpaceBesideKel() ? LANDSCAPE_AREAS : PORTRAIT_AREAS).*part;
     const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
     return {share.x * x, share.y * y, share.width * x, share.height * y};
 }

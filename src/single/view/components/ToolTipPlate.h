@@ -19,7 +19,7 @@ public:
     ToolTipPlate(const char* picture, const Edges& edges);
 
     /// The bounds of the plate without its pointer.
-    Rect measure(const Matrix& space) const override { return _plate->measure(space); }
+    Rect transformedBounds(const Matrix& space) const override { return _plate->transformedBounds(space); }
     void setWidth(double width) override;
     /// Moves the pointer to the edge next to `place`, which is relative to the plate.
     void pointAt(Point place);

@@ -11,20 +11,20 @@
 
 namespace {
 
-constexpr double TILE_ROUNDING = 0.14; // radius of a tile's corners, as a part of its width
+constexpr double CORNER_RADIUS_PER_TILE_WIDTH = 0.14; // radius of a tile's corners, as a part of its width
 
 /// The resolution of the screen, so that highlighted tiles have sharp edges.
 double pixelsPerUnit()
 {
-    constexpr double FINEST = 2;
-    return std::clamp(Renderer::current().viewport().width / AlignUtil::STAGE_WIDTH, 1.0, FINEST);
+    constexpr double MAX_PIXELS_PER_UNIT = 2;
+    return std::clamp(Renderer::current().viewport().width / AlignUtil::STAGE_WIDTH, 1.0, MAX_PIXELS_PER_UNIT);
 }
 
 /// The front of a tile without its thick edge, which neighbouring tiles cover.
 Rect tileFaceBounds(const Rect& tile)
 {
-    constexpr double FACE_WIDTH = 2 * BoardConfig::STEP_X / BoardConfig::TILE_WIDTH;
-    constexpr double FACE_HEIGHT = 2 * BoardConfig::STEP_Y / BoardConfig::TILE_HEIGHT;
+    constexpr double FACE_WIDTH = 2 * BoardConfig::CELL_WIDTH / BoardConfig::TILE_WIDTH;
+    constexpr double FACE_HEIGHT = 2 * BoardConfig::CELL_HEIGHT / BoardConfig::TILE_HEIGHT;
     return {tile.x, tile.y, tile.width * FACE_WIDTH, tile.height * FACE_HEIGHT};
 }
 
@@ -41,10 +41,10 @@ TutorialScreen::TutorialScreen(double alpha)
 void TutorialScreen::addHole(const BubbleVO& bubble)
 {
     _holes.push_back(bubble);
-    erase(bubble);
+    eraseHole(bubble);
 }
 
-void TutorialScreen::erase(const BubbleVO& hole)
+void TutorialScreen::eraseHole(const BubbleVO& hole)
 {
     if (hole.type == BubbleVO::Type::OBJECT)
         return hole.target ? eraseView(*hole.target.get()) : void();
@@ -53,17 +53,17 @@ void TutorialScreen::erase(const BubbleVO& hole)
     case BubbleVO::Type::OBJECT:
         break;
     case BubbleVO::Type::ELLIPSE:
-        shape->ellipse(hole.bounds);
+        shape->addEllipse(hole.bounds);
         break;
     case BubbleVO::Type::ROUND_RECT:
-        shape->roundedRectangle(hole.bounds, hole.rectRadius);
+        shape->addRoundedRectangle(hole.bounds, hole.rectRadius);
         break;
     case BubbleVO::Type::RECT:
-        shape->rectangle(hole.bounds);
+        shape->addRectangle(hole.bounds);
         break;
     case BubbleVO::Type::TILE:
     case BubbleVO::Type::TILE_SIMPLE:
-        shape->roundedRectangle(tileFaceBounds(hole.bounds), TILE_ROUNDING * hole.bounds.width);
+        shape->addRoundedRectangle(tileFaceBounds(hole.bounds), CORNER_RADIUS_PER_TILE_WIDTH * hole.bounds.width);
         break;
     }
     shape->setRotation(hole.rotation);
@@ -85,7 +85,7 @@ void TutorialScreen::redrawHoles()
 {
     _picture->clear(0, _alpha);
     for (const BubbleVO& hole : _holes)
-        erase(hole);
+        eraseHole(hole);
 }
 
 DisplayObject* TutorialScreen::hitTest(Point local)

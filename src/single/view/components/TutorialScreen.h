@@ -23,7 +23,7 @@ private:
     const Ref<RenderTexture> _picture;
     std::vector<BubbleVO> _holes;
 
-    void erase(const BubbleVO& hole);
+    void eraseHole(const BubbleVO& hole);
     void eraseView(DisplayObject& thing);
     void redrawHoles();
 };

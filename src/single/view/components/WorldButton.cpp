@@ -33,7 +33,7 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
 void WorldButton::addUnlockToolTip(int no)
 {
     const int first = LevelsModel::current().getMaxLevelForMap(no - 1) + 1;
-    if (first <= UserModel::releasedLevels())
+    if (first <= UserModel::lastReleasedLevel())
         ToolTipManager::current().assignToolTip(LangManager::current().getLang("tooltip_unlockHelper", first),
                                                 *_picture, {}, {.showsOnTap = true});
 }

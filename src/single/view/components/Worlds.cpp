@@ -72,7 +72,7 @@ void Worlds::scrollTo(double y)
 
 void Worlds::onTouch(const TouchEvent& event)
 {
-    const Touch* touch = event.on(*this);
+    const Touch* touch = event.findTouch(*this);
     if (!touch || touch->phase == Touch::Phase::ENDED)
         _drag.reset();
     else if (touch->phase == Touch::Phase::BEGAN)

@@ -78,7 +78,7 @@ Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
     TutorialsModel::registerOrigin(TutorialsModel::BOARD, *this);
     listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
-    listen(_dispatcher, TutorialEvent::TUTORIAL_OVER, &Board::clearTutorialMarks);
+    listen(_dispatcher, TutorialEvent::TUTORIAL_CLOSED, &Board::clearTutorialMarks);
     timer(0ms, &Board::sendBoardInited); // when the caller has stored the board
 }
 
@@ -170,7 +170,7 @@ void Board::beginTutorials()
         tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
     tell(number);
     if (!isPoi())
-        TutorialsModel::showTutorialFor({.trigger = "gameReady"});
+        TutorialsModel::showTutorialForEvent({.trigger = "gameReady"});
     timer(300ms, [this] { GamePause::current().callWhenOver(tutorials(), &BoardTutorials::checkMatchTutorial, true); });
 }
 
@@ -298,26 +298,26 @@ void Board::destroyLeftoverTiles()
 
 void Board::reshuffle(bool mustBeDivided, const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT = 0.7;
+    constexpr double FLIGHT_TIME = 0.7;
     boardUtils().clearUndo();
     hideHint();
-    later(flyTiles(true) + FLIGHT, &Board::dealAfterShuffle, mustBeDivided, callBack);
+    later(flyTiles(true) + FLIGHT_TIME, &Board::dealAfterShuffle, mustBeDivided, callBack);
 }
 
 void Board::dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT = 0.5;
+    constexpr double FLIGHT_TIME = 0.5;
     if (mustBeDivided)
-        boardUtils().dividePile();
+        boardUtils().dividePileIntoStacks();
     PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount);
     resetTiles();
     updateSelectableTiles();
-    later(flyTiles(false) + FLIGHT, callBack);
+    later(flyTiles(false) + FLIGHT_TIME, callBack);
 }
 
 void Board::undo(const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT = 0.8;
+    constexpr double FLIGHT_TIME = 0.8;
     BoardUtils& utils = boardUtils();
     if (!utils.hasUndoTiles())
         return callBack();
@@ -337,7 +337,7 @@ void Board::undo(const std::function<void()>& callBack)
     resetTiles();
     updateSelectableTiles();
     _systems->flights.flyBack(back);
-    later(FLIGHT, &Board::finishUndo, back, callBack);
+    later(FLIGHT_TIME, &Board::finishUndo, back, callBack);
 }
 
 void Board::finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack)
@@ -372,13 +372,13 @@ void Board::resetTiles()
 /// sound is long enough for the largest board and is faded out when all tiles lie still.
 double Board::flyTiles(bool areLeaving)
 {
-    constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
+    constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE_DISTANCE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
     constexpr double FADE_MS = 150;             // milliseconds in which the sound fades
     // the angle between the directions from which two consecutive tiles come
     const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();
-    const double radius = std::max(stage.width, stage.height) + OUTSIDE;
+    const double radius = std::max(stage.width, stage.height) + OUTSIDE_DISTANCE;
     const auto groupSize = static_cast<size_t>(*RESHUFFLE_TILES_PER_FRAME);
 
     SoundsManager::current().playSound(areLeaving ? "reshuffleStart" : "reshuffle");
@@ -451,14 +451,14 @@ std::vector<Tile*> Board::doBombClick(Tile& tapped)
 /// The tile shows the bomb when the flying bomb has reached it.
 void Board::throwBomb(const Tile& from, Tile& tile)
 {
-    constexpr double FLIGHT = 0.33; // as long as the clip and the sound
+    constexpr double FLIGHT_TIME = 0.33; // as long as the clip and the sound
     const auto centerOf = [this](const Tile& of) { return of.parent()->matrixTo(this) * of.center(); };
-    const Ref<Clip> bomb = addChild(AssetsManager::current().createClip("AddBomb", "GameAll"));
+    const Ref<Clip> bomb = addChild(AssetsManager::current().createClipOrEmpty("AddBomb", "GameAll"));
     bomb->setPosition(centerOf(from));
     bomb->setTouchable(false);
     bomb->setLooping(false);
     DisplayUtil::playAndDispose(*bomb);
-    AlignUtil::flyPath(*this, *bomb, centerOf(tile), {.duration = FLIGHT}).then([tile = Ref<Tile>(&tile)] {
+    AlignUtil::flyPath(*this, *bomb, centerOf(tile), {.duration = FLIGHT_TIME}).then([tile = Ref<Tile>(&tile)] {
         tile->updateDisplay();
     });
 }

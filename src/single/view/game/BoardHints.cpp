@@ -20,7 +20,7 @@ double nextMatchIntervalFor(const LevelVO& level)
 }
 
 /// Reads a limit from the configuration. Negative means that there is no such hint.
-double readLimit(const char* key)
+double readHintSetting(const char* key)
 {
     const Value value = Context::config()[key];
     return value.isNone() ? -1 : value.number();
@@ -73,7 +73,7 @@ void BoardHints::resume()
 void BoardHints::startFlashTimer()
 {
     _flashTimer.cancel();
-    const double seconds = readLimit("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
+    const double seconds = readHintSetting("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
     if (_board.boardUtils().isFinished() || seconds < 0)
         return;
     _flashTimer = later(seconds, &BoardHints::flashMagnifyingGlass);
@@ -83,7 +83,7 @@ void BoardHints::startFlashTimer()
 
 void BoardHints::countBlockedTap()
 {
-    const double most = readLimit("FLASH_HINT_BOOSTER_AFTER_X_BAD_CLICKS");
+    const double most = readHintSetting("FLASH_HINT_BOOSTER_AFTER_X_BAD_CLICKS");
     if (most >= 0 && ++_badClicks >= most)
         flashMagnifyingGlass();
 }
@@ -109,7 +109,7 @@ void BoardHints::hideHints()
 void BoardHints::startPairTimer()
 {
     cancelLater(&BoardHints::showPair);
-    const double seconds = readLimit("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
+    const double seconds = readHintSetting("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
     if (seconds >= 0 && isNewPlayer() && !_isPaused)
         later(seconds, &BoardHints::showPair);
 }

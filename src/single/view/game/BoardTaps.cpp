@@ -36,7 +36,7 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 /// Several fingers may touch the board at the same time.
 void BoardTaps::onTouchTile(const TouchEvent& event)
 {
-    for (const Touch* touch : event.allOn(_board.screen().playground()))
+    for (const Touch* touch : event.findTouches(_board.screen().playground()))
         if (touch->phase == Touch::Phase::BEGAN && !isRepeatedTap(*touch))
             onTap(touch->position);
 }
@@ -239,14 +239,14 @@ void BoardTaps::playMatchSound()
 /// Reports matches of new players: in the first two levels every match, later only some.
 void BoardTaps::reportMatch() const
 {
-    constexpr int LEVELS = 10, POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
-    constexpr std::array REPORTED_MATCHES{1, 3, 5, 7, 10};
+    constexpr int REPORTED_LEVELS = 10, REPORTED_POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
+    constexpr std::array REPORTED_MATCH_COUNTS{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
     const bool isPoi = level.mode == LevelVO::POI;
     const int number = isPoi ? level.number - LevelsModel::MIN_POI_NO : level.number;
     const bool isReported = (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
-                            std::ranges::find(REPORTED_MATCHES, _matchesNo) != REPORTED_MATCHES.end();
-    if (!isReported || number > (isPoi ? POI_STAGES : LEVELS))
+                            std::ranges::find(REPORTED_MATCH_COUNTS, _matchesNo) != REPORTED_MATCH_COUNTS.end();
+    if (!isReported || number > (isPoi ? REPORTED_POI_STAGES : REPORTED_LEVELS))
         return;
     const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
     FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +

@@ -43,7 +43,7 @@ std::string_view singleTapTypeOf(const ITile& tile)
 }
 
 /// Returns the last number of a value such as "2_1_12" if the numbers before it are `before`.
-std::optional<int> lastNumberOf(const std::string& value, std::initializer_list<int> before)
+std::optional<int> numberAfterPrefix(const std::string& value, std::initializer_list<int> before)
 {
     std::string start;
     for (const int number : before)
@@ -110,11 +110,11 @@ void BoardTutorials::checkAfterMove()
 void BoardTutorials::checkBombTutorial()
 {
     const LevelVO& level = _board.boardUtils().levelVO();
-    if (!_board.isPoi() || !TutorialsModel::isUnseen("poi_2_2_helper") ||
+    if (!_board.isPoi() || !TutorialsModel::isTutorialUnseen("poi_2_2_helper") ||
         TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
     const std::string value = triggerValueOf("poi_2_1_helper");
-    if (_board.boardUtils().tilesLeft() > lastNumberOf(value, {level.level, level.order}).value_or(-1))
+    if (_board.boardUtils().tilesLeft() > numberAfterPrefix(value, {level.level, level.order}).value_or(-1))
         return;
     setDueTutorial("tilesLeft", value);
     // sent twice: first for the tutorial about the clock, if there is one, then for the tutorial about the bomb
@@ -125,14 +125,14 @@ void BoardTutorials::checkBombTutorial()
 /// until the tutorial is shown.
 bool BoardTutorials::hasJustReachedMatchCount(const std::string& value, std::initializer_list<int> before)
 {
-    return _board.taps().matchesNo() >= lastNumberOf(value, before).value_or(INT_MAX) &&
+    return _board.taps().matchesNo() >= numberAfterPrefix(value, before).value_or(INT_MAX) &&
            _reachedTriggerValues.insert(value).second;
 }
 
 void BoardTutorials::checkUndoTutorial()
 {
     const std::string value = triggerValueOf("level4_1_undo");
-    if (!_board.isPoi() && TutorialsModel::isUnseen("level4_1_undo") &&
+    if (!_board.isPoi() && TutorialsModel::isTutorialUnseen("level4_1_undo") &&
         hasJustReachedMatchCount(value, {_board.boardUtils().levelVO().number}))
         setDueTutorial("match", value);
 }
@@ -142,7 +142,7 @@ void BoardTutorials::checkUndoTutorial()
 void BoardTutorials::checkTasksTutorial()
 {
     const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
-    if (!TutorialsModel::isUnseen("level1_goldenTiles") || triggerValueOf("level1_goldenTiles") != value)
+    if (!TutorialsModel::isTutorialUnseen("level1_goldenTiles") || triggerValueOf("level1_goldenTiles") != value)
         return;
     _dueTutorials.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
@@ -168,7 +168,7 @@ void BoardTutorials::checkGroupsTutorial()
          {std::pair("meet_flowers", TileSymbols::TYPE_PLANTS), std::pair("meet_seasons", TileSymbols::TYPE_SEASONS)}) {
         const std::string value = triggerValueOf(id);
         const int first = std::atoi(value.c_str());
-        if (!_board.isPoi() && TutorialsModel::isUnseen(id) &&
+        if (!_board.isPoi() && TutorialsModel::isTutorialUnseen(id) &&
             utils.getTilesBySpecialType(type).size() >= MIN_GROUP_SIZE &&
             (utils.levelVO().number == first || UserModel::current().nextLevel() <= first))
             return setDueTutorial("match", value);
@@ -181,7 +181,7 @@ void BoardTutorials::checkIncidentalHelperTutorial()
          {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", MAGNIFYING_GLASS),
           std::pair("meet_incidental_time", CLOCK)}) {
         const bool isKnown = kind == BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
-        if (!TutorialsModel::isUnseen(id) || isKnown)
+        if (!TutorialsModel::isTutorialUnseen(id) || isKnown)
             continue;
         _incidentalHelpers.clear();
         for (Tile* tile : toTileViews(_board.boardUtils().grid().getSelectableTiles()))
@@ -200,12 +200,12 @@ void BoardTutorials::checkIncidentalHelperTutorial()
 void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
-    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isUnseen(SECOND) ||
+    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isTutorialUnseen(SECOND) ||
         GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST) || _isTutorialPending)
         return;
     const std::string first = triggerValueOf(FIRST);
     const bool isFirst =
-        TutorialsModel::isUnseen(FIRST) && !first.starts_with("0") && !_reachedTriggerValues.contains(first);
+        TutorialsModel::isTutorialUnseen(FIRST) && !first.starts_with("0") && !_reachedTriggerValues.contains(first);
     const std::string value = isFirst ? first : triggerValueOf(SECOND);
     if (!hasJustReachedMatchCount(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
         return;
@@ -218,13 +218,13 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
     if (_isShuffleOfferPending)
         return true;
-    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isUnseen("level3_2_helper") ||
+    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isTutorialUnseen("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;
     _isShuffleOfferPending = true;
     _isTutorialPending = false;
     const auto offer = whenBoardVisible(&BoardTutorials::openNoMovesAlert);
-    if (!TutorialsModel::showTutorialFor({.trigger = "tilesLeft", .triggerValue = "3_6", .callBack = offer}))
+    if (!TutorialsModel::showTutorialForEvent({.trigger = "tilesLeft", .triggerValue = "3_6", .callBack = offer}))
         offer();
     return true;
 }
@@ -242,7 +242,7 @@ void BoardTutorials::openNoMovesAlert()
 void BoardTutorials::checkReshuffleButtonTutorials()
 {
     _reshuffleDelay.cancel();
-    if (TutorialsModel::isUnseen("level_helper_shuffle") && !_board.boardUtils().isFinished())
+    if (TutorialsModel::isTutorialUnseen("level_helper_shuffle") && !_board.boardUtils().isFinished())
         _reshuffleDelay =
             later(std::atoi(triggerValueOf("level_helper_shuffle").c_str()), &BoardTutorials::showReshuffleTutorial);
 }
@@ -346,7 +346,7 @@ std::vector<Point> BoardTutorials::getTutorialArrowsForTiles(const std::vector<T
 {
     std::vector<Point> places;
     for (const Tile* tile : tiles) {
-        const Point place = tile->parent()->toGlobal(tile->crd() + Point{BoardConfig::STEP_X, 0});
+        const Point place = tile->parent()->toGlobal(tile->crd() + Point{BoardConfig::CELL_WIDTH, 0});
         places.push_back({place.x, sameY && !places.empty() ? places.front().y : place.y});
     }
     return places;

@@ -29,8 +29,8 @@ static const DataReaders::TuningReader tuning{FlowersTime::readTuning};
 
 namespace {
 
-constexpr int TUTORIAL_SCORE = 30;
-constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // the flower's position in the splash animation
+constexpr int TUTORIAL_FLOWER_SCORE = 30;
+constexpr Rect TUTORIAL_FLOWER_BOUNDS{625, 493, 120, 120}; // the flower's position in the splash animation
 
 constexpr FlowersTime::Range FLY_DURATION{3, 5}; // shortest and longest time of a fall from the top, in seconds
 constexpr double STAGE_MARGIN = 45;              // the distance below the stage at which flowers start or end
@@ -88,11 +88,12 @@ public:
     /// The touch area is a little smaller than the picture.
     bool isHit(Point stage) const
     {
-        constexpr double EDGE = 10;
+        constexpr double UNTOUCHABLE_MARGIN = 10;
         const Rect box = _picture->bounds();
         const Point place = fromGlobal(stage);
-        return !_isCompleted && place.x > box.x + EDGE && place.x < box.x + box.width - EDGE &&
-               place.y > box.y + EDGE && place.y < box.y + box.height - EDGE;
+        return !_isCompleted && place.x > box.x + UNTOUCHABLE_MARGIN &&
+               place.x < box.x + box.width - UNTOUCHABLE_MARGIN && place.y > box.y + UNTOUCHABLE_MARGIN &&
+               place.y < box.y + box.height - UNTOUCHABLE_MARGIN;
     }
 
     /// Ends the flight early when the flower is below the stage. Flights slow down at their end, so the game would
@@ -105,15 +106,16 @@ public:
 
     void collect()
     {
-        constexpr double RISE = 30;
+        constexpr double RISE_HEIGHT = 30;
         complete();
         const int share = 100 * _points / std::max(1, static_cast<int>((*FLOWERS_SCORES)[1]));
         playSound(share < 40 ? "collectFlower1" : share < 80 ? "collectFlower2" : "collectFlower3");
         _picture->setVisible(false);
-        const Ref<Clip> blast = addChildAt(AssetsManager::current().createClip("BlastFlower" + _kind, "GameAll"), 0);
+        const Ref<Clip> blast =
+            addChildAt(AssetsManager::current().createClipOrEmpty("BlastFlower" + _kind, "GameAll"), 0);
         DisplayUtil::playAndDispose(*blast, [this] { vanish(); });
         GameModel::current().updateFlowersScore(_points);
-        tween(*this, 1, {.y = y() - RISE});
+        tween(*this, 1, {.y = y() - RISE_HEIGHT});
     }
 
 private:
@@ -142,7 +144,7 @@ private:
     /// at once.
     void fly()
     {
-        constexpr double SKIPPED = 0.4;
+        constexpr double START_PROGRESS = 0.4;
         const int side = MathUtil::flipCoin() ? 1 : -1;
         const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2), bottom = AlignUtil::STAGE_HEIGHT + STAGE_MARGIN;
         const double size = std::floor(2 * width()), far = 250;
@@ -155,19 +157,20 @@ private:
         _flight = tween(*this, MathUtil::randomNumberFromRange(FLY_DURATION) * (1.8 + arc),
                         {.path = Path::through({top, {x() + distance, bottom}})}, Ease::quadInOut);
         _flight.then(&FlowersView::land);
-        _flight.setProgress(SKIPPED);
+        _flight.setProgress(START_PROGRESS);
     }
 
     void startRotation()
     {
         const int side = MathUtil::flipCoin() ? 1 : -1;
         if (MathUtil::flipCoin(0.3))
-            _rotationTween = tween(*_picture, 5, {.rotation = side * MathUtil::TWO_PI}).repeat(3).returning();
+            _rotationTween =
+                tween(*_picture, 5, {.rotation = side * MathUtil::TWO_PI}).repeat(3).alternatingDirection();
         else
             _rotationTween = tween(*_picture, MathUtil::randomNumber(1, 2),
                                    {.rotation = MathUtil::degreesToRadians(MathUtil::randomNumber(15, 45))})
                                  .repeat(10)
-                                 .returning();
+                                 .alternatingDirection();
     }
 
     void complete()
@@ -198,13 +201,13 @@ void FlowersTime::readTuning(const Value& data)
 FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     : _levelNo(levelNo),
       _dispatcher(dispatcher),
-      _isTutorial(TutorialsModel::findTutorialFor("flowerTimeStart")),
+      _isTutorial(TutorialsModel::findTutorialByTrigger("flowerTimeStart")),
       _modalBackground(
           addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
-    constexpr double OPACITY = 0.3;
+    constexpr double BACKGROUND_OPACITY = 0.3;
     _modalBackground->setAlpha(0);
-    tween(*_modalBackground, 0.4, {.alpha = OPACITY});
+    tween(*_modalBackground, 0.4, {.alpha = BACKGROUND_OPACITY});
     showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
     listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
     _splashClip->playFrom(1);
@@ -233,7 +236,7 @@ void FlowersTime::funnel(const char* step) const
 
 void FlowersTime::showSplash(const char* name)
 {
-    _splashClip = addChild(AssetsManager::current().createClip(name, "GameAll"));
+    _splashClip = addChild(AssetsManager::current().createClipOrEmpty(name, "GameAll"));
     _splashClip->setLooping(false);
     positionSplash();
 }
@@ -241,8 +244,8 @@ void FlowersTime::showSplash(const char* name)
 /// The clip's origin is its upper left corner.
 void FlowersTime::positionSplash()
 {
-    constexpr Point SIZE{1370, 1106};
-    _splashClip->setPosition(AlignUtil::screenCenter() - SIZE * 0.5);
+    constexpr Point SPLASH_SIZE{1370, 1106};
+    _splashClip->setPosition(AlignUtil::screenCenter() - SPLASH_SIZE * 0.5);
 }
 
 void FlowersTime::onSplashEnd()
@@ -253,13 +256,14 @@ void FlowersTime::onSplashEnd()
     showSplash("FlowersSplashTutorEnd");
     _splashClip->jumpAndStop(1);
     listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
-    TutorialsModel::showTutorialFor({.trigger = "flowerTimeStart"});
+    TutorialsModel::showTutorialForEvent({.trigger = "flowerTimeStart"});
 }
 
 Rect FlowersTime::getFlowerAsTutorialBubble() const
 {
-    const Point corner = _splashClip ? _splashClip->toGlobal({TUTORIAL_FLOWER.x, TUTORIAL_FLOWER.y}) : Point{};
-    return {corner.x, corner.y, TUTORIAL_FLOWER.width, TUTORIAL_FLOWER.height};
+    const Point corner =
+        _splashClip ? _splashClip->toGlobal({TUTORIAL_FLOWER_BOUNDS.x, TUTORIAL_FLOWER_BOUNDS.y}) : Point{};
+    return {corner.x, corner.y, TUTORIAL_FLOWER_BOUNDS.width, TUTORIAL_FLOWER_BOUNDS.height};
 }
 
 void FlowersTime::onCloseTutorial()
@@ -276,7 +280,7 @@ bool FlowersTime::isWaitingForTutorialTap() const
 void FlowersTime::onTutorialEnd()
 {
     std::exchange(_splashClip, nullptr)->dispose();
-    GameModel::current().updateFlowersScore(TUTORIAL_SCORE);
+    GameModel::current().updateFlowersScore(TUTORIAL_FLOWER_SCORE);
     startWaves();
 }
 
@@ -291,7 +295,7 @@ void FlowersTime::startWaves()
 
 void FlowersTime::makeWave()
 {
-    constexpr double INTERVAL = 0.15;
+    constexpr double FLOWER_INTERVAL = 0.15;
     if (_remainingWaves-- <= 0)
         return endIfNoFlowersLeft();
     const int count = MathUtil::randomIntFromRange(*FLOWERS_AMOUNT);
@@ -299,7 +303,7 @@ void FlowersTime::makeWave()
         const Ref<FlowersView> flower = addChild(make<FlowersView>());
         flower->onRemoved = [this, &flower = *flower] { onFlowerRemoved(flower); };
         _flowers.push_back(flower);
-        later(INTERVAL * i, [flower] { flower->start(); });
+        later(FLOWER_INTERVAL * i, [flower] { flower->start(); });
     }
     later(1, &FlowersTime::makeWave);
 }
@@ -325,7 +329,7 @@ void FlowersTime::endIfNoFlowersLeft()
 void FlowersTime::onTouch(const TouchEvent& event)
 {
     const bool isClickMode = static_cast<bool>(Context::config()["MOBILE_FLOWER_TIME_USE_CLICK"]);
-    for (const Touch* touch : event.allOn(*this)) {
+    for (const Touch* touch : event.findTouches(*this)) {
         const bool isNew = touch->phase == Touch::Phase::BEGAN;
         if (touch->phase == Touch::Phase::ENDED || (isClickMode && !isNew))
             continue;

@@ -6,7 +6,8 @@
 #include "systems/board/BoardConfig.h"
 
 Frame::Frame(const LevelVO& level)
-    : Frame(level, {BoardConfig::STEP_X, BoardConfig::STEP_Y}, {BoardConfig::LAYER_SHIFT_X, BoardConfig::LAYER_SHIFT_Y},
+    : Frame(level, {BoardConfig::CELL_WIDTH, BoardConfig::CELL_HEIGHT},
+            {BoardConfig::LAYER_SHIFT_X, BoardConfig::LAYER_SHIFT_Y},
             [] { return std::vector<std::string>{"tovels/bg"}; })
 {
 }

@@ -31,7 +31,7 @@ static const DataReaders::TuningReader tuning{
 namespace {
 
 // The board is scaled again only if the width or height of all tiles together has changed by more than this.
-constexpr double MIN_SIZE_CHANGE = 40;
+constexpr double MIN_CHANGE_TO_ZOOM = 40;
 constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
 constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from the creation of a stage's board until its start is reported
 constexpr int LAST_REPORTED_POI = 3;       // the stages of the first houses are reported, up to this one
@@ -100,7 +100,7 @@ void Game::onEndGame()
 {
     if (_board)
         for (const Ref<DisplayObject>& layer : std::vector(_board->children()))
-            adopt(*layer);
+            addChildKeepingPosition(*layer);
     removeBoard();
 }
 
@@ -249,8 +249,8 @@ void Game::scaleBoard(bool isUndo)
     if (!_board || (!isUndo && _board->scaleX() >= Board::MAX_SCALE))
         return;
     const Rect area = _board->tilesBounds();
-    if (std::abs(area.width - _lastTilesBounds.width) > MIN_SIZE_CHANGE ||
-        std::abs(area.height - _lastTilesBounds.height) > MIN_SIZE_CHANGE)
+    if (std::abs(area.width - _lastTilesBounds.width) > MIN_CHANGE_TO_ZOOM ||
+        std::abs(area.height - _lastTilesBounds.height) > MIN_CHANGE_TO_ZOOM)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 

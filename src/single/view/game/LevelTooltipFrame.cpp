@@ -4,12 +4,12 @@
 
 namespace {
 
-std::vector<std::string> randomTile()
+std::vector<std::string> randomTileTextures()
 {
-    constexpr int FACES = 14;
-    return {"tilesSmall/bg", "tilesSmall/set1/" + std::to_string(MathUtil::randomInt(1, FACES))};
+    constexpr int SYMBOL_COUNT = 14;
+    return {"tilesSmall/bg", "tilesSmall/set1/" + std::to_string(MathUtil::randomInt(1, SYMBOL_COUNT))};
 }
 
 } // namespace
 
-LevelTooltipFrame::LevelTooltipFrame(const LevelVO& level) : Frame(level, {10, 13}, {-2.5, -2.5}, randomTile) {}
+LevelTooltipFrame::LevelTooltipFrame(const LevelVO& level) : Frame(level, {10, 13}, {-2.5, -2.5}, randomTileTextures) {}

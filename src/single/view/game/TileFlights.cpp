@@ -26,7 +26,7 @@ bool hasGem(const Ref<Tile>& tile)
     return tile->hasGem();
 }
 
-TileGrid::Tiles toRuleTiles(const TileFlights::Tiles& tiles)
+TileGrid::Tiles toGridTiles(const TileFlights::Tiles& tiles)
 {
     TileGrid::Tiles list;
     for (const Ref<Tile>& tile : tiles)
@@ -73,7 +73,7 @@ void TileFlights::fly(const Tiles& tiles)
     std::erase_if(_removedTiles, [](const Weak<Tile>& removed) { return !removed; });
     for (const Ref<Tile>& tile : tiles) {
         _removedTiles.push_back(tile.get());
-        flightLayer().adopt(*tile);
+        flightLayer().addChildKeepingPosition(*tile);
     }
     if (tiles.front()->isGolden())
         flyGoldenTiles(tiles);
@@ -90,11 +90,12 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
     for (const Ref<Tile>& tile : tiles) {
         const bool counts = counter && (isCounted || hasGem(tile));
         if (counts)
-            counter->adopt(*tile);
+            counter->addChildKeepingPosition(*tile);
         CometTail::current().makeHit(*tile, true);
         tile->playMatchAnimation(duration);
         const double size = counts ? SCALE_ON_COUNTER : 1;
-        const Point place = (counts ? Point() : above) - Point{BoardConfig::STEP_X, BoardConfig::STEP_Y} * size;
+        const Point place =
+            (counts ? Point() : above) - Point{BoardConfig::CELL_WIDTH, BoardConfig::CELL_HEIGHT} * size;
         Tween flight =
             AlignUtil::flyPath(*this, *tile, place, {.scale = size, .duration = duration, .ease = Ease::quadIn});
         if (tile == tiles.front())
@@ -109,13 +110,13 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
 void TileFlights::flyGoldenTiles(const Tiles& tiles)
 {
     constexpr double SCALE = 2, DURATION = 1, SOUND_DELAY = 0.94;
-    constexpr Point FACE{2 * BoardConfig::STEP_X, 2 * BoardConfig::STEP_Y};
+    constexpr Point FACE_SIZE{2 * BoardConfig::CELL_WIDTH, 2 * BoardConfig::CELL_HEIGHT};
     funnel(FunnelController::FUNNEL_LEVEL_X_GOLD_MATCH);
     SoundsManager::current().playSound("matchGolden");
 
     const Point center = AlignUtil::screenCenter();
     const double margin = 2 * BoardConfig::TILE_WIDTH;
-    const Point ends[] = {center - Point{SCALE * FACE.x, FACE.y}, center - Point{0, FACE.y}};
+    const Point ends[] = {center - Point{SCALE * FACE_SIZE.x, FACE_SIZE.y}, center - Point{0, FACE_SIZE.y}};
     const Point waypoints[] = {{margin / 2, center.y}, {AlignUtil::STAGE_WIDTH - margin, center.y}};
     for (size_t i = 0; i < tiles.size(); ++i)
         AlignUtil::flyPath(*this, *tiles[i], flightLayer().fromGlobal(ends[i]),
@@ -156,7 +157,7 @@ void TileFlights::flyBack(const Tiles& tiles)
     for (size_t i = 0; i < tiles.size(); ++i) {
         const Rect& from = places[i % places.size()];
         Tile& tile = *tiles[i];
-        flightLayer().adopt(tile);
+        flightLayer().addChildKeepingPosition(tile);
         const Point home = tile.position();
         const double size = tile.scaleX();
         tile.setPosition(flightLayer().fromGlobal({from.x, from.y}));
@@ -167,7 +168,7 @@ void TileFlights::flyBack(const Tiles& tiles)
 
 void TileFlights::removeLeftoverTiles(Tiles tiles)
 {
-    constexpr double INTERVAL = 0.09;
+    constexpr double TILE_INTERVAL = 0.09;
     if (tiles.empty())
         return _board.dispatcher().send(BoardEvent::BOARD_STABLE);
     funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_START);
@@ -180,18 +181,18 @@ void TileFlights::removeLeftoverTiles(Tiles tiles)
         tile->deactivate();
         _removedTiles.push_back(tile.get());
         later(wait, &TileFlights::removeLeftoverTile, tile);
-        wait += INTERVAL;
+        wait += TILE_INTERVAL;
     }
-    later(wait - INTERVAL, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
+    later(wait - TILE_INTERVAL, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
 }
 
 void TileFlights::removeLeftoverTile(const Ref<Tile>& tile)
 {
-    constexpr double RISE = 0.2, HEIGHT = 40, TOP_ALPHA = 0.3;
+    constexpr double RISE_TIME = 0.2, RISE_HEIGHT = 40, TOP_ALPHA = 0.3;
     _board.boardUtils().grid().removeTile(*tile);
     SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
-    tween(*tile, RISE, {.y = tile->y() - HEIGHT, .alpha = TOP_ALPHA}).then([this, tile] {
-        tween(*tile, RISE / 2, {.alpha = 0});
+    tween(*tile, RISE_TIME, {.y = tile->y() - RISE_HEIGHT, .alpha = TOP_ALPHA}).then([this, tile] {
+        tween(*tile, RISE_TIME / 2, {.alpha = 0});
         GameModel::current().scoreUpdate({_board.scorePosition(*tile)});
         onDestroy({tile});
     });
@@ -200,7 +201,7 @@ void TileFlights::removeLeftoverTile(const Ref<Tile>& tile)
 void TileFlights::onDestroy(const Tiles& tiles)
 {
     TasksSystem& tasks = _board.boardUtils().tasks();
-    GameModel::current().tasksUpdate(tasks.checkTasks(toRuleTiles(tiles), false), tiles.size() == 1);
+    GameModel::current().tasksUpdate(tasks.checkTasks(toGridTiles(tiles), false), tiles.size() == 1);
     for (const Ref<Tile>& tile : tiles) {
         tile->whenDestroyed(*this, [this] { tileIsDestroyed(); });
         tile->playDestroyAnimation(tasks.isCollectTilesOnly() || tile->hasGem());

@@ -21,7 +21,8 @@
 
 namespace {
 
-constexpr double TOUCH_PAUSE = 0.5; // the map takes no touches for so many seconds after the camera has moved
+constexpr double TOUCH_DELAY_AFTER_MOVE =
+    0.5; // the map takes no touches for so many seconds after the camera has moved
 constexpr double MIN_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
 
 } // namespace
@@ -39,9 +40,10 @@ void LiveOpMap::dispose()
     Container::dispose();
 }
 
-Rect LiveOpMap::measure(const Matrix& space) const
+Rect LiveOpMap::transformedBounds(const Matrix& space) const
 {
-    return ground ? ground->measure(space * content->matrix() * ground->matrix()) : Container::measure(space);
+    return ground ? ground->transformedBounds(space * content->matrix() * ground->matrix())
+                  : Container::transformedBounds(space);
 }
 
 const LiveOpVO* LiveOpMap::liveOp() const
@@ -93,7 +95,7 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
     character = createCharacter(op);
     character->findObstacles = [map = Weak(this)] { return map ? map->findObstacles() : MapCharacter::Obstacles(); };
     character->isSpeechBlocked = [map = Weak(this)] { // while the camera moves, or a panel hides the guide
-        return map && (!map->isTouchable() || Tweens::current().isMoving(*map.get()) ||
+        return map && (!map->isTouchable() || Tweens::current().hasRunningTween(*map.get()) ||
                        PopUpManager::current().panelsNo() > 0);
     };
 }
@@ -146,7 +148,7 @@ void LiveOpMap::hide()
         character->clear();
     DialoguesModel::current().discardDialogue();
     _coins = std::make_unique<WonCoins>(); // removes flying coins, which would be visible on the next screen
-    Awards::landAll();
+    Awards::landAllCoinsAndLives();
     LiveOpsModel::current().currentChestLevelId = -1;
 }
 
@@ -161,7 +163,7 @@ void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &LiveOpMap::moveCamera, place, tweened, duration);
     else
         moveCamera(place, tweened, duration);
-    later(std::max(0.0, delay + duration + TOUCH_PAUSE), &LiveOpMap::enableTouch);
+    later(std::max(0.0, delay + duration + TOUCH_DELAY_AFTER_MOVE), &LiveOpMap::enableTouch);
 }
 
 Rect LiveOpMap::levelsBounds() const
@@ -174,7 +176,7 @@ Rect LiveOpMap::levelsBounds() const
 
 /// Rates a position of the camera; 0 is best. Adds up the hidden shares of all levels and chests that are only partly
 /// visible, because of bars, buttons or the screen's edge. The next level and the guide count many times more.
-double LiveOpMap::hiddenShareAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
+double LiveOpMap::cameraPenaltyAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
     constexpr double NEXT_LEVEL_WEIGHT = 50, SPACE_ABOVE_GUIDE = 24;
     const auto cutOf = [&](const Rect& face) {
@@ -185,7 +187,7 @@ double LiveOpMap::hiddenShareAt(Point place, const Rect& window, const std::vect
             free -= intersect(onStage, cover).area();
         return 1 - std::max(0.0, free) / onStage.area();
     };
-    const Rect figure = character->guideBounds();
+    const Rect figure = character->characterBounds();
     double sum = 0;
     if (!figure.isEmpty())
         sum += NEXT_LEVEL_WEIGHT *
@@ -211,11 +213,12 @@ double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
     const double usual = onGround(place.y);
-    double best = usual, least = hiddenShareAt({place.x, usual}, window, covers);
+    double best = usual, least = cameraPenaltyAt({place.x, usual}, window, covers);
     for (double away = SEARCH_STEP; away <= MAX_DISTANCE; away += SEARCH_STEP)
         for (const double way : {-away, away}) {
             const double y = onGround(usual + way / scaleX());
-            if (const double cut = hiddenShareAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR; cut < least) {
+            if (const double cut = cameraPenaltyAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR;
+                cut < least) {
                 least = cut;
                 best = y;
             }
@@ -333,7 +336,7 @@ void LiveOpMap::checkToFinal()
     const int done = events.maxCompletedLevel();
     if (const LiveOpsMapLevel* next = levelButton(done + 1)) {
         if (!events.checkTimeOut())
-            flyToNext(*next);
+            flyToNextLevel(*next);
     } else if (done == events.totalLevels())
         events.finishOp();
     else if (!mapLevels.empty() && done >= mapLevels.rbegin()->first && !events.checkTimeOut())
@@ -342,7 +345,7 @@ void LiveOpMap::checkToFinal()
 
 /// Unlike `zoomMap`, this leaves the map touchable, so that the player can start the next level while the guide is
 /// still flying.
-void LiveOpMap::flyToNext(const LiveOpsMapLevel& next)
+void LiveOpMap::flyToNextLevel(const LiveOpsMapLevel& next)
 {
     character->fly(&next);
     later(character->flyDelay(), &LiveOpMap::moveCamera, next.pos(), true, character->flyDuration());

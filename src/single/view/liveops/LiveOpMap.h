@@ -32,7 +32,7 @@ public:
     virtual bool isScrollable() const { return true; }
 
     /// The bounds of the background alone, so that nothing else makes the map larger.
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
     void dispose() override;
 
 protected:
@@ -55,7 +55,7 @@ protected:
     /// Brings `place` into the middle after the delay. The map takes no touches until it has stopped. A negative
     /// duration stands for the default one.
     virtual void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
-    virtual void flyToNext(const LiveOpsMapLevel& next);
+    virtual void flyToNextLevel(const LiveOpsMapLevel& next);
     virtual void moveToNextStage();
     void openNextStage();
 
@@ -67,7 +67,7 @@ private:
     void buildStage(const LiveOpVO& op);
     Rect levelsBounds() const;
     double findBestCameraY(Point place, const Rect& window) const;
-    double hiddenShareAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
+    double cameraPenaltyAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
     void moveCamera(Point place, bool tweened, double duration);
     void enableTouch();
     MapCharacter::Obstacles findObstacles() const;

@@ -13,11 +13,12 @@
 namespace {
 
 constexpr double FRONT_LEVEL_Y = 1580; // y of the next level on the background
-// A next level whose y is less than `MIN_FRONT_SHARE` of the screen's height is moved down to `DEFAULT_FRONT_SHARE`.
-constexpr double MIN_FRONT_SHARE = 0.33;
-constexpr double DEFAULT_FRONT_SHARE = 0.78;
+// A next level whose y is less than `MIN_FRONT_Y_SHARE_OF_SCREEN` of the screen's height is moved down to
+// `DEFAULT_FRONT_Y_SHARE_OF_SCREEN`.
+constexpr double MIN_FRONT_Y_SHARE_OF_SCREEN = 0.33;
+constexpr double DEFAULT_FRONT_Y_SHARE_OF_SCREEN = 0.78;
 constexpr double CHEST_LEVEL_HEIGHT = 276; // height of a level with a chest, on the background
-constexpr double BARS_HEIGHT = 128;        // height of the upper bars, on the display stage
+constexpr double TOP_BARS_HEIGHT = 128;    // height of the upper bars, on the display stage
 constexpr double NEXT_LEVEL_DELAY = 2, NEXT_STAGE_DELAY = 1;
 
 } // namespace
@@ -28,7 +29,7 @@ void LiveOpMapCart::dispose()
     LiveOpMap::dispose();
 }
 
-LiveOpMapCharacterCart& LiveOpMapCart::mole() const
+LiveOpMapCharacterCart& LiveOpMapCart::cartCharacter() const
 {
     return static_cast<LiveOpMapCharacterCart&>(*character);
 }
@@ -46,7 +47,7 @@ std::unique_ptr<LiveOpMapCharacter> LiveOpMapCart::createCharacter(const LiveOpV
 void LiveOpMapCart::createChildren(const LiveOpVO& op)
 {
     _isMirrored = op.getCurrentStageNo() % 2 == 0;
-    _rails = content->addChildAt(AssetsManager::current().createClip("rail", op.category), 1);
+    _rails = content->addChildAt(AssetsManager::current().createClipOrEmpty("rail", op.category), 1);
     _rails->setLooping(false);
     _rails->setTouchable(false);
     LiveOpMap::createChildren(op);
@@ -63,9 +64,9 @@ void LiveOpMapCart::fitToScreen()
         return;
     const double scale = AlignUtil::STAGE_WIDTH / ground->width(), height = AlignUtil::STAGE_HEIGHT;
     double front = height - (ground->height() - FRONT_LEVEL_Y) * scale;
-    if (front < MIN_FRONT_SHARE * height)
-        front = DEFAULT_FRONT_SHARE * height;
-    const double y = std::max(front, BARS_HEIGHT + CHEST_LEVEL_HEIGHT * scale) - FRONT_LEVEL_Y * scale;
+    if (front < MIN_FRONT_Y_SHARE_OF_SCREEN * height)
+        front = DEFAULT_FRONT_Y_SHARE_OF_SCREEN * height;
+    const double y = std::max(front, TOP_BARS_HEIGHT + CHEST_LEVEL_HEIGHT * scale) - FRONT_LEVEL_Y * scale;
     content->setScaleX(_isMirrored ? -scale : scale);
     content->setScaleY(scale);
     content->setPosition(_isMirrored ? *AlignUtil::STAGE_WIDTH : 0, y);
@@ -92,11 +93,11 @@ void LiveOpMapCart::bringToFront(int levelNo, bool immediately)
     for (const auto& [id, button] : mapLevels)
         static_cast<LiveOpsMapLevelCart&>(*button).movePos(id - _frontLevelNo + 1, immediately);
     if (_frontLevelNo == first)
-        mole().animateStart();
-    mole().showProgress(100 * std::clamp(_frontLevelNo - first, 0, count) / count);
+        cartCharacter().animateStart();
+    cartCharacter().showProgress(100 * std::clamp(_frontLevelNo - first, 0, count) / count);
 }
 
-void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
+void LiveOpMapCart::flyToNextLevel(const LiveOpsMapLevel& next)
 {
     later(NEXT_LEVEL_DELAY, [this, next = Weak(&next)] {
         character->fly(next.get());
@@ -106,6 +107,6 @@ void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 
 void LiveOpMapCart::moveToNextStage()
 {
-    mole().moveToNextStage();
+    cartCharacter().moveToNextStage();
     later(NEXT_STAGE_DELAY, [this, queuePause = AutoPopController::current().pauseQueue()] { openNextStage(); });
 }

@@ -20,7 +20,7 @@ protected:
     void createChildren(const LiveOpVO& op) override;
     void update(bool makeZoom, bool tweenedZoom) override;
     void zoomMap(Point, bool, double, double) override {}
-    void flyToNext(const LiveOpsMapLevel& next) override;
+    void flyToNextLevel(const LiveOpsMapLevel& next) override;
     void moveToNextStage() override;
 
 private:
@@ -28,7 +28,7 @@ private:
     Ref<Clip> _rails;
     int _frontLevelNo = 0; // the level whose cart stands in front of the others
 
-    LiveOpMapCharacterCart& mole() const;
+    LiveOpMapCharacterCart& cartCharacter() const;
     void fitToScreen();
     void bringToFront(int levelNo, bool immediately);
 };

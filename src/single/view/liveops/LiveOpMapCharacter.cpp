@@ -11,7 +11,7 @@ LiveOpMapCharacter::LiveOpMapCharacter(Container& parent, std::string category)
 {
 }
 
-Rect LiveOpMapCharacter::guideBounds() const
+Rect LiveOpMapCharacter::characterBounds() const
 {
     return visibleClip() ? Matrix{.a = scale, .d = scale, .tx = position.x, .ty = position.y}.boundsOf(
                                visibleClip()->localBounds())

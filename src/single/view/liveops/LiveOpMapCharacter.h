@@ -16,7 +16,7 @@ public:
     /// Seconds until the guide starts to move in `failFly`.
     virtual double flyFailDelay() const { return flyDelay(); }
     /// The guide's bounds on the map, at his destination if he is flying.
-    Rect guideBounds() const;
+    Rect characterBounds() const;
 
 protected:
     const std::string category; // of the event; names the bundle with its clips and sounds

@@ -26,7 +26,7 @@ void LiveOpMapCharacterCart::createCart()
     _cart = container->addChild(make<Container>());
     _cart->setPosition(WAITING_POSITION.x, WAITING_POSITION.y);
     DisplayUtil::addTouchAction(*_cart, {.onPress = [this](Point) { onPress(); }});
-    _gold = _cart->addChild(AssetsManager::current().createClip("gold", category));
+    _gold = _cart->addChild(AssetsManager::current().createClipOrEmpty("gold", category));
 }
 
 void LiveOpMapCharacterCart::addAnimation(const std::string& name)
@@ -36,7 +36,7 @@ void LiveOpMapCharacterCart::addAnimation(const std::string& name)
         createCart();
     if (clip)
         return;
-    clip = _cart->addChild(AssetsManager::current().createClip("mole", category));
+    clip = _cart->addChild(AssetsManager::current().createClipOrEmpty("mole", category));
     listen(*clip, ClipEvent::named("rested"), &LiveOpMapCharacterCart::playIdle);
     playIdle();
 }
@@ -56,17 +56,17 @@ void LiveOpMapCharacterCart::emotion(const IMapControl*, bool isWon, Callback ca
 void LiveOpMapCharacterCart::fly(const IMapControl* node, Callback callBack, const std::string&)
 {
     playSound("win_jump", 0);
-    setDialogueLevel(node, std::move(callBack));
+    arriveWithoutMoving(node, std::move(callBack));
 }
 
 void LiveOpMapCharacterCart::failFly(const IMapControl* node, Callback callBack)
 {
     playSound("fail_jump");
-    setDialogueLevel(node, std::move(callBack));
+    arriveWithoutMoving(node, std::move(callBack));
 }
 
 /// Does not move the mole, since the levels come to her, but calls the callback.
-void LiveOpMapCharacterCart::setDialogueLevel(const IMapControl* node, Callback callBack)
+void LiveOpMapCharacterCart::arriveWithoutMoving(const IMapControl* node, Callback callBack)
 {
     if (node)
         DialoguesModel::current().currentLevel = node->levelNo();

@@ -31,5 +31,5 @@ private:
 
     void createCart();
     void playIdle();
-    void setDialogueLevel(const IMapControl* node, Callback callBack);
+    void arriveWithoutMoving(const IMapControl* node, Callback callBack);
 };

@@ -25,13 +25,13 @@ void LiveOpMapCharacterCave::failFly(const IMapControl* node, Callback callBack)
 {
     later(SINK_DELAY, [this, node = Weak<const IMapControl>(node), callBack = std::move(callBack)] {
         if (vehicle)
-            sink(node, callBack);
+            sinkAndReturn(node, callBack);
         else
             callBack();
     });
 }
 
-void LiveOpMapCharacterCave::sink(const Weak<const IMapControl>& node, const Callback& callBack)
+void LiveOpMapCharacterCave::sinkAndReturn(const Weak<const IMapControl>& node, const Callback& callBack)
 {
     vehicle->showPart("water", true);
     if (Clip* water = vehicle->nestedClip("water"))

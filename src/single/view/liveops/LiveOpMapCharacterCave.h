@@ -16,5 +16,5 @@ protected:
     void applyDirection() override;
 
 private:
-    void sink(const Weak<const IMapControl>& node, const Callback& callBack);
+    void sinkAndReturn(const Weak<const IMapControl>& node, const Callback& callBack);
 };

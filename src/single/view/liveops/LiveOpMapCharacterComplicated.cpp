@@ -9,7 +9,7 @@ void LiveOpMapCharacterComplicated::addAnimation(const std::string& name)
 {
     LiveOpMapCharacter::addAnimation(name);
     if (!vehicle) {
-        vehicle = container->addChild(AssetsManager::current().createClip("shell", category));
+        vehicle = container->addChild(AssetsManager::current().createClipOrEmpty("shell", category));
         vehicle->setScale(scale);
         vehicle->setTouchable(false);
         vehicle->playFrom(1);

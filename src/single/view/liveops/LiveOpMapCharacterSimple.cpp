@@ -8,7 +8,7 @@
 
 Ref<Clip> LiveOpMapCharacterSimple::createClip(const std::string& name) const
 {
-    return AssetsManager::current().createClip(name == FLY ? FLY : IDLE, category);
+    return AssetsManager::current().createClipOrEmpty(name == FLY ? FLY : IDLE, category);
 }
 
 void LiveOpMapCharacterSimple::emotion(const IMapControl*, bool, Callback callBack, const std::string&)

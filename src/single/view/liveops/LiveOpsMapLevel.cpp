@@ -35,7 +35,7 @@ LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, con
       displayedNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
       view(make<Container>()),
       number(make<TextField>(0, 0, std::to_string(displayedNo))),
-      button(make<HitAreaButton>(view, look.hitArea, look.hitAreaGrowth)),
+      button(make<HitAreaButton>(view, look.hitAreaName, look.hitAreaGrowth)),
       _appearance(std::move(look)),
       _category(category),
       _picture(view->addChild(make<Image>()))
@@ -59,7 +59,8 @@ void LiveOpsMapLevel::createChest()
 {
     if (!level.chest)
         return;
-    chest = addChild(AssetsManager::current().createClip(level.chest->clipName(), level.chest->bundleName(_category)));
+    chest = addChild(
+        AssetsManager::current().createClipOrEmpty(level.chest->clipName(), level.chest->bundleName(_category)));
     chest->name = "chest" + std::to_string(level.id);
     chest->setLooping(false);
     chest->setPosition(level.chest->offset);
@@ -90,7 +91,7 @@ void LiveOpsMapLevel::setState(State state)
 Rect LiveOpsMapLevel::buttonBounds() const
 {
     const Rect all = _picture->bounds(*parent());
-    const double x = _appearance.glowWidth * all.width, y = _appearance.glowWidth * all.height;
+    const double x = _appearance.glowWidthShare * all.width, y = _appearance.glowWidthShare * all.height;
     return {all.x + x, all.y + y, all.width - 2 * x, all.height - 2 * y};
 }
 
@@ -143,10 +144,10 @@ void LiveOpsMapLevel::onLevel()
         !ToolTipManager::canDo())
         return;
     if (costsLife)
-        LivesModel::current().openLevel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id,
-                                        [&events] { return events.currentOpVO() && !events.checkTimeOut(false); });
+        LivesModel::current().openLevelPanel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id,
+                                             [&events] { return events.currentOpVO() && !events.checkTimeOut(false); });
     else
-        EnergyModel::current().openLevel(level.id);
+        EnergyModel::current().openLevelPanel(level.id);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

@@ -49,12 +49,12 @@ protected:
         std::array<std::string, 3> textures = {"mapLevelPassed", "mapLevelCurrent", "mapLevelPassed"};
         double scale = SCALE;
         double chestScale = SCALE;
-        std::string hitArea = "mapLevel";
+        std::string hitAreaName = "mapLevel";
         double hitAreaGrowth = 1;
         Point hitAreaOffset = {};
         bool isGreyWhenClosed = true;
         bool isNumberGreyToo = true;
-        double glowWidth = 0.17; // width of the glow around the button, as a share of the picture
+        double glowWidthShare = 0.17; // width of the glow around the button, as a share of the picture
     };
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Appearance look);
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int CHEST_FRAME = 3; // the frame of the chest's clip that fits on the cart
+constexpr int CHEST_FRAME_ON_CART = 3; // the frame of the chest's clip that fits on the cart
 
 /// A position and size of a cart on the background.
 struct RailPosition {
@@ -28,13 +28,13 @@ LiveOpsMapLevelCart::LiveOpsMapLevelCart(const LiveOpLevelVO& level, int stagePl
                                     category + "LevelButtonCurrentCart"},
                        .scale = 1,
                        .chestScale = 1,
-                       .hitArea = "liveOpsMapLevelCart",
+                       .hitAreaName = "liveOpsMapLevelCart",
                        .hitAreaGrowth = 0,
                        .isGreyWhenClosed = false}),
       _isMirrored(isMirrored)
 {
     if (chest)
-        chest->jumpAndStop(CHEST_FRAME);
+        chest->jumpAndStop(CHEST_FRAME_ON_CART);
     movePos(stagePlace, true);
     LiveOpsMapLevelCart::setState(CLOSED);
 }

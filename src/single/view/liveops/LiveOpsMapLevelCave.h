@@ -14,10 +14,10 @@ public:
                           {.layout = "LiveOpsMapLevelCave",
                            .textures = {category + "Level", category + "Level", category + "Level"},
                            .scale = 1,
-                           .hitArea = "liveOpsMapLevelCave",
+                           .hitAreaName = "liveOpsMapLevelCave",
                            .hitAreaOffset = {50, 10},
                            .isNumberGreyToo = false,
-                           .glowWidth = 0}),
+                           .glowWidthShare = 0}),
           _glow(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
     {
         LayoutManager::apply(_glow.get(), "LiveOpsMapLevelCave.next");
@@ -32,8 +32,8 @@ public:
     /// Rewards land on the leaf beside the number.
     Point flyingItemDestination(double /*height*/) const override
     {
-        constexpr Point LEAF_OFFSET{95, 40};
-        return fixedPos() + Point{Hop(*this).landingSide() * LEAF_OFFSET.x, LEAF_OFFSET.y};
+        constexpr Point LANDING_OFFSET{95, 40};
+        return fixedPos() + Point{Hop(*this).landingSide() * LANDING_OFFSET.x, LANDING_OFFSET.y};
     }
 
 private:

@@ -6,8 +6,9 @@
 #include "utils/LayoutManager.h"
 
 Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide)
-    : _paperOffset(direction.starts_with('L') ? slide : -slide),
-      _animation(addChild(AssetsManager::current().createClip("dialogue" + direction, "Zone" + std::to_string(mapNo))))
+    : _bubbleOffset(direction.starts_with('L') ? slide : -slide),
+      _animation(
+          addChild(AssetsManager::current().createClipOrEmpty("dialogue" + direction, "Zone" + std::to_string(mapNo))))
 {
     name = "dialogue";
     setTouchable(false);
@@ -21,13 +22,13 @@ Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& t
     words->setText(text);
     words->setPosition(-words->width() / 2, -words->height() / 2);
     for (const Ref<DisplayObject>& part : paper->children())
-        part->setX(part->x() + _paperOffset);
+        part->setX(part->x() + _bubbleOffset);
 }
 
-Rect Dialogue::measure(const Matrix& space) const
+Rect Dialogue::transformedBounds(const Matrix& space) const
 {
     const Rect area = _animation->bounds();
-    return space.boundsOf({area.x + _paperOffset, area.y, area.width, area.height});
+    return space.boundsOf({area.x + _bubbleOffset, area.y, area.width, area.height});
 }
 
 void Dialogue::play(double seconds, std::function<void()> then)

@@ -8,7 +8,7 @@
 /// A speech bubble of the map's guide. Its origin is the end of its tip, next to the guide's head.
 class Dialogue : public Container {
 public:
-    static constexpr double MAX_PAPER_OFFSET =
+    static constexpr double MAX_BUBBLE_OFFSET =
         176; // how far the bubble's paper can be shifted sideways, towards the guide
 
     /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
@@ -18,9 +18,9 @@ public:
     /// Opens the bubble, closes it after so many seconds and then calls `then`.
     void play(double seconds, std::function<void()> then);
     /// The bounds of the fully open bubble, also while it is still opening.
-    Rect measure(const Matrix& space) const override;
+    Rect transformedBounds(const Matrix& space) const override;
 
 private:
-    const double _paperOffset; // how far the bubble's paper is shifted to the right of its tip
+    const double _bubbleOffset; // how far the bubble's paper is shifted to the right of its tip
     const Ref<Clip> _animation;
 };

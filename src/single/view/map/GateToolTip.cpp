@@ -8,7 +8,7 @@ GateToolTip::GateToolTip(int lockNo, const DisplayObject* node) : NodeToolTip("G
     update(true);
 }
 
-void GateToolTip::fillRow(Group& row)
+void GateToolTip::fillSlotRow(Group& row)
 {
     for (const LevelVO* poi : LevelsModel::current().getPoisByLock(_lockNo))
         row.addChild(make<SmallUnlockGateItem>(poi->level))

@@ -14,5 +14,5 @@ public:
 private:
     const int _lockNo;
 
-    void fillRow(Group& row) override;
+    void fillSlotRow(Group& row) override;
 };

@@ -216,7 +216,7 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
-    listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
+    listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::checkFullTreasure);
 
     const bool isNew = std::exchange(memory.change().lastShownMap, _mapNo) != _mapNo;
     update(false);
@@ -366,7 +366,7 @@ void Map::chooseCurrentLevel()
 bool Map::areAllLevelsWon() const
 {
     const int completed = UserModel::current().maxCompletedLevel();
-    return completed >= UserModel::releasedLevels() && completed == lastLevelNo();
+    return completed >= UserModel::lastReleasedLevel() && completed == lastLevelNo();
 }
 
 // ---- events
@@ -453,17 +453,17 @@ int Map::fullTreasureZone() const
 {
     const TreasuresModel& treasures = TreasuresModel::current();
     for (const int zone : treasures.zonesWithFullTreasure())
-        if (const MapChest* own = chest(zone); own ? own->shouldBeAwarded() : treasures.fullTreasure(zone) != 0)
+        if (const MapChest* own = chest(zone); own ? own->shouldBeAwarded() : treasures.fullTreasureLevel(zone) != 0)
             return zone;
     return 0;
 }
 
 /// Waits until no levels are highlighted any more. Otherwise the highlight would remain behind the treasure's panel.
-void Map::onCheckAwardChest()
+void Map::checkFullTreasure()
 {
     _isTreasurePanelOpen = false;
     if (isHighlightingLevels()) {
-        later(TREASURE_PANEL_DELAY, &Map::onCheckAwardChest);
+        later(TREASURE_PANEL_DELAY, &Map::checkFullTreasure);
         return;
     }
     if (!MapMerchantModel::current().areParcelsFalling())
@@ -497,7 +497,7 @@ void Map::openTreasure()
         map->_isTreasurePanelOpen = true;
         Context::dispatcher().send(
             OpenPanelEvent::TREASURE_REWARD_PANEL,
-            {.initObj = {.zone = due, .chestLevel = TreasuresModel::current().fullTreasure(due)}});
+            {.initObj = {.zone = due, .chestLevel = TreasuresModel::current().fullTreasureLevel(due)}});
     });
 }
 

@@ -100,7 +100,10 @@ public:
     bool isHighlightingLevels() const { return _highlighting || isCallScheduled(&Map::showHighlighting); }
 
     /// The bounds of the background alone, so that nothing else makes the map larger.
-    Rect measure(const Matrix& space) const override { return _ground->measure(space * _ground->matrix()); }
+    Rect transformedBounds(const Matrix& space) const override
+    {
+        return _ground->transformedBounds(space * _ground->matrix());
+    }
 
 private:
     const int _mapNo;
@@ -145,6 +148,6 @@ private:
     bool canCharacterSpeak() const;
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
-    void onCheckAwardChest();
+    void checkFullTreasure();
     void openTreasure();
 };

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr double BOUNCE_DELAY = 0.1;                 // seconds between the arrow's appearance and its first bounce
-constexpr double AREA_LENGTH = 150, AREA_WIDTH = 92; // of the area in which the arrow bounces
+constexpr double BOUNCE_DELAY = 0.1; // seconds between the arrow's appearance and its first bounce
+constexpr double BOUNCE_AREA_LENGTH = 150, BOUNCE_AREA_WIDTH = 92; // of the area in which the arrow bounces
 // A diagonal arrow needs a square of this size, which reaches beyond the arrow's tip.
 constexpr double DIAGONAL_AREA_SIZE = 165, DIAGONAL_AREA_OVERLAP = 30;
 constexpr double MIN_POSITION_CHANGE = 1; // the arrow stays where it is if it would move by less
@@ -87,19 +87,23 @@ std::optional<MapArrow::Placement> MapArrow::findPlacement(const IMapControl& no
     if (!place)
         return {};
     const Point tip = _map.layer().fromGlobal(*place);
-    constexpr double TARGET_CENTER_OFFSET = 44; // from the middle of a sign or number to the arrow's tip
+    constexpr double TIP_TO_TARGET_CENTER = 44; // from the middle of a sign or number to the arrow's tip
     const double foot = node.isPoi() ? 72 : 46; // from the middle of the house or level to an arrow below it
-    const Point middle = tip + Point{0, TARGET_CENTER_OFFSET}, below = node.pos() + Point{0, foot};
+    const Point middle = tip + Point{0, TIP_TO_TARGET_CENTER}, below = node.pos() + Point{0, foot};
     std::vector<Placement> ways{
-        {tip, 0, 0, {tip.x - AREA_WIDTH / 2, tip.y - AREA_LENGTH, AREA_WIDTH, AREA_LENGTH}},
-        {below, 180, 2 * SIDE_PENALTY, {below.x - AREA_WIDTH / 2, below.y, AREA_WIDTH, AREA_LENGTH}}};
+        {tip, 0, 0, {tip.x - BOUNCE_AREA_WIDTH / 2, tip.y - BOUNCE_AREA_LENGTH, BOUNCE_AREA_WIDTH, BOUNCE_AREA_LENGTH}},
+        {below,
+         180,
+         2 * SIDE_PENALTY,
+         {below.x - BOUNCE_AREA_WIDTH / 2, below.y, BOUNCE_AREA_WIDTH, BOUNCE_AREA_LENGTH}}};
     for (const double side : {1.0, -1.0}) {
         const auto roomBeside = [side](Point end, double width, double top, double height) {
             return Rect{side > 0 ? end.x : end.x - width, end.y + top, width, height};
         };
-        const Point beside = middle + Point{side * TARGET_CENTER_OFFSET, 0};
-        ways.push_back({beside, side * 90, SIDE_PENALTY, roomBeside(beside, AREA_LENGTH, -AREA_WIDTH / 2, AREA_WIDTH)});
-        const Point above = middle + Point{side, -1} * (TARGET_CENTER_OFFSET * std::numbers::sqrt2 / 2);
+        const Point beside = middle + Point{side * TIP_TO_TARGET_CENTER, 0};
+        ways.push_back({beside, side * 90, SIDE_PENALTY,
+                        roomBeside(beside, BOUNCE_AREA_LENGTH, -BOUNCE_AREA_WIDTH / 2, BOUNCE_AREA_WIDTH)});
+        const Point above = middle + Point{side, -1} * (TIP_TO_TARGET_CENTER * std::numbers::sqrt2 / 2);
         ways.push_back({above, side * 45, 2 * SIDE_PENALTY,
                         roomBeside(above - Point{side, -1} * DIAGONAL_AREA_OVERLAP, DIAGONAL_AREA_SIZE,
                                    -DIAGONAL_AREA_SIZE, DIAGONAL_AREA_SIZE)});

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double TOUCH_PAUSE = 0.5; // the map takes no taps for so many seconds after the camera has moved
+constexpr double TOUCH_DELAY_AFTER_MOVE = 0.5; // the map takes no taps for so many seconds after the camera has moved
 constexpr double FOCUS_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
@@ -34,13 +34,13 @@ Point clampPoint(Point from, Point least, Point most)
     return {along(from.x, least.x, most.x), along(from.y, least.y, most.y)};
 }
 
-Rect areaAround(Point middle, const Rect& area)
+Rect shiftedArea(Point middle, const Rect& area)
 {
     return {middle.x + area.x, middle.y + area.y, area.width, area.height};
 }
 
 /// Returns the center closest to `from` at which `area` is visible. `seen` is the visible area, relative to the center.
-Point nearestCenterFor(const Rect& area, Point from, const Rect& seen)
+Point clampCenterToShow(const Rect& area, Point from, const Rect& seen)
 {
     return clampPoint(from, {area.right() - seen.right(), area.bottom() - seen.bottom()},
                       {area.x - seen.x, area.y - seen.y});
@@ -61,7 +61,7 @@ bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
     if (chosen != 0 && !tweened && _map.node(chosen))
         return showNode(_map.node(chosen), false);
     if (isGateReached())
-        return showNode(nextHouse(), tweened);
+        return showNode(nextPoi(), tweened);
     if (_map.currentLock() && _map.currentLevel())
         return (hasTutorial || !tweened) && setFocusTo(tweened);
     if (_map.currentLevel()) {
@@ -80,7 +80,7 @@ bool MapCamera::setFocusTo(bool tweened)
         return false;
     if (const IMapControl* level = merchantLevel())
         return showNode(level, false);
-    for (const IMapControl* target : {chestToOpen(), nextHouse()})
+    for (const IMapControl* target : {chestToOpen(), nextPoi()})
         if (target)
             return showNode(target, tweened);
     return showNode(_map.currentLevel(), tweened);
@@ -97,7 +97,7 @@ const IMapControl* MapCamera::merchantLevel() const
 }
 
 /// The house at which the arrow points; null if a level is next.
-const IMapControl* MapCamera::nextHouse() const
+const IMapControl* MapCamera::nextPoi() const
 {
     return _map.poi(MapNextStep::nextLevelNo());
 }
@@ -143,7 +143,7 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const std::vector<Rect> buttons = MapScreen::buttons();
     const auto faults = [&](Point middle) {
         const Point shown = limitToBackground(middle);
-        const bool isAway = hasArrow && intersect(next, areaAround(shown, visibleArea())).isEmpty();
+        const bool isAway = hasArrow && intersect(next, shiftedArea(shown, visibleArea())).isEmpty();
         return 2 * isPartlyHidden(next, shown, buttons) + isAway + isPartlyHidden(guide, shown, buttons);
     };
     Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN_HEIGHT : 0});
@@ -165,7 +165,7 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
 bool MapCamera::isPartlyHidden(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
 {
     constexpr double MAX_OVERLAP = 16; // buttons have shadows and levels glow, so a small overlap is not noticed
-    const Rect stage = _map.sheet().viewport(), seen = areaAround(middle, visibleArea());
+    const Rect stage = _map.sheet().viewport(), seen = shiftedArea(middle, visibleArea());
     if (intersect(area, seen).isEmpty())
         return false;
     const double zoom = stage.width / seen.width;
@@ -228,14 +228,14 @@ Point MapCamera::nearestCenterShowing(Point middle, const Rect& area) const
 {
     const Point shown = limitToBackground(middle);
     const Point wanted =
-        limitToBackground(nearestCenterFor(area, shown, OccupiedAreas::areaBetweenBars(visibleArea())));
+        limitToBackground(clampCenterToShow(area, shown, OccupiedAreas::areaBetweenBars(visibleArea())));
     return wanted == shown ? middle : wanted;
 }
 
 /// Returns the center that is really shown, since the map can't be moved beyond the edges of its background.
 Point MapCamera::limitToBackground(Point middle) const
 {
-    const Rect ground = _map.measure({}), window = this->visibleArea();
+    const Rect ground = _map.transformedBounds({}), window = this->visibleArea();
     return clampPoint(middle, {ground.x - window.x, ground.y - window.y},
                       {ground.right() - window.right(), ground.bottom() - window.bottom()});
 }
@@ -251,7 +251,8 @@ void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &MapCamera::move, place, tweened, duration);
     else
         move(place, tweened, duration);
-    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_PAUSE, &MapCamera::enableTouch);
+    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_DELAY_AFTER_MOVE,
+          &MapCamera::enableTouch);
 }
 
 void MapCamera::move(Point place, bool tweened, double duration)

@@ -21,8 +21,8 @@ public:
     /// Shows a level or house of this map. Returns the seconds until the map starts to move; 0 if it does not have to.
     double focus(int levelNo)
     {
-        std::vector one{levelNo};
-        return focus(one);
+        std::vector singleLevel{levelNo};
+        return focus(singleLevel);
     }
     /// Shows several levels and houses. Removes those from the list that do not fit between the screen's bars together
     /// with the first one.
@@ -56,7 +56,7 @@ private:
     void move(Point place, bool tweened, double duration);
     void enableTouch();
     const IMapControl* merchantLevel() const;
-    const IMapControl* nextHouse() const;
+    const IMapControl* nextPoi() const;
     const IMapControl* chestToOpen() const;
     /// The player has won all levels in front of the next gate.
     bool isGateReached() const;

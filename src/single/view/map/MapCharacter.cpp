@@ -29,7 +29,7 @@ constexpr double CALLBACK_DELAY = 0.01;
 constexpr double SPEECH_DELAY = 0.2;          // the guide speaks so many seconds after his animation has ended
 constexpr double SPEECH_CHECK_INTERVAL = 0.1; // seconds between two checks whether the guide may speak
 constexpr double MIN_SIDE_DISTANCE = 300, MIN_TOP_DISTANCE = 400; // no bubble fits between the guide and a closer edge
-constexpr int LAST_REPORTED_LEVEL = 50;
+constexpr int LAST_FUNNEL_LEVEL = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
 /// and tail, which would take taps from the level beside him.
@@ -37,10 +37,10 @@ class GuideTouchArea : public Quad {
 public:
     explicit GuideTouchArea(const Ref<Clip>& clip) : Quad(1, 1), _clip(clip) { setAlpha(0); }
 
-    Rect measure(const Matrix& space) const override
+    Rect transformedBounds(const Matrix& space) const override
     {
-        constexpr Rect SHAPE{-40, -115, 80, 110}; // relative to the guide's feet
-        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).boundsOf(SHAPE) : Rect();
+        constexpr Rect TOUCH_BOUNDS{-40, -115, 80, 110}; // relative to the guide's feet
+        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).boundsOf(TOUCH_BOUNDS) : Rect();
     }
 
 private:
@@ -99,17 +99,17 @@ void MapCharacter::moveTo(const IMapControl& node)
 
 Rect MapCharacter::occupiedArea() const
 {
-    return clip ? areaAtFeet(position) : Rect();
+    return clip ? areaStandingAt(position) : Rect();
 }
 
 bool MapCharacter::isFlyingInArea(const Rect& window) const
 {
-    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(areaAtFeet(feet).center())); };
+    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(areaStandingAt(feet).center())); };
     return state == FLY && (isIn(clip->position()) || isIn(position));
 }
 
 /// The area of the whole guide, with wings and tail, if his feet are at this point.
-Rect MapCharacter::areaAtFeet(Point feet)
+Rect MapCharacter::areaStandingAt(Point feet)
 {
     return {feet.x - 60, feet.y - 125, 120, 125};
 }
@@ -154,7 +154,7 @@ void MapCharacter::toLastPos()
 Ref<Clip> MapCharacter::createClip(const std::string& name) const
 {
     const std::string variant = name == GLAD ? std::to_string(MathUtil::randomInt(1, 2)) : "";
-    return AssetsManager::current().createClip(name + variant, "Zone" + std::to_string(mapNo));
+    return AssetsManager::current().createClipOrEmpty(name + variant, "Zone" + std::to_string(mapNo));
 }
 
 void MapCharacter::addAnimation(const std::string& name)
@@ -203,7 +203,9 @@ void MapCharacter::onPress()
     if (state != IDLE)
         return;
     container->setX(-SHAKE_DISTANCE);
-    tween(*container, SHAKE_TIME, {.x = SHAKE_DISTANCE}).repeat(3).returning().then([this] { container->setX(0); });
+    tween(*container, SHAKE_TIME, {.x = SHAKE_DISTANCE}).repeat(3).alternatingDirection().then([this] {
+        container->setX(0);
+    });
     DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
     checkDialogue();
 }
@@ -269,7 +271,7 @@ void MapCharacter::reportArrival(int levelNo)
 
 void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
 {
-    if (UserModel::current().maxCompletedLevel() > LAST_REPORTED_LEVEL)
+    if (UserModel::current().maxCompletedLevel() > LAST_FUNNEL_LEVEL)
         return;
     if (*FunnelController::funnelPoiNo != 0)
         FunnelController::funnel(LangManager::current().setKeywords(poiStep, *FunnelController::funnelPoiNo));
@@ -346,7 +348,7 @@ void MapCharacter::createBubble(const BubblePlacement& hold)
     const double size = std::min(scale, MAX_SCALE / root.matrixTo(&Context::stage()).a);
     const Rect head = clip->matrixTo(&root).boundsOf(HEAD_AREA);
     removeDialogue();
-    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.paperOffset));
+    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.bubbleOffset));
     dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} +
                           hold.tipOffset * size);
     dialogue->setScale(size);
@@ -372,7 +374,7 @@ std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
         const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
             off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
-            for (double slide = 0; slide <= Dialogue::MAX_PAPER_OFFSET; slide += SEARCH_STEP) {
+            for (double slide = 0; slide <= Dialogue::MAX_BUBBLE_OFFSET; slide += SEARCH_STEP) {
                 const Point moved = (away - aside * slide) * size;
                 if (isBubbleVisible({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
                     return slide;

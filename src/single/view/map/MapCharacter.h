@@ -65,7 +65,7 @@ public:
     /// The area that the guide occupies on the map, at his destination if he is flying. Empty before he is shown.
     Rect occupiedArea() const;
     /// The area that the guide would occupy at this node.
-    Rect occupiedAreaAt(const IMapControl& node) const { return areaAtFeet(positionAt(node)); }
+    Rect occupiedAreaAt(const IMapControl& node) const { return areaStandingAt(positionAt(node)); }
     void clear();
 
 protected:
@@ -101,7 +101,7 @@ private:
     Callback _callBack;
     double _dialogueDelay = 0;
 
-    static Rect areaAtFeet(Point feet);
+    static Rect areaStandingAt(Point feet);
     Point positionAt(const IMapControl& node) const;
     void moveTo(const IMapControl& node);
     void onAnimationComplete();
@@ -111,7 +111,7 @@ private:
     /// the guide, and how far its tip is away from the guide's head.
     struct BubblePlacement {
         std::string direction;
-        double paperOffset = 0;
+        double bubbleOffset = 0;
         Point tipOffset = {};
     };
     struct Speech {

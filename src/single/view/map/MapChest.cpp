@@ -22,7 +22,7 @@ constexpr double KEY_SPACING = 7; // distance between the positions from which s
 // Seconds in which each key fades in, between the starts of two keys, and of each key's flight.
 constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1;
 // When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
-constexpr double TRAIL_START = 0.2, TRAIL_END = 0.6, TRAIL_CHANCE = 0.25;
+constexpr double TRAIL_START_DELAY = 0.2, TRAIL_END_DELAY = 0.6, TRAIL_CHANCE = 0.25;
 // The next chest falls into its place and hops there. In seconds, pixels and degrees.
 constexpr double FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5;
 constexpr double HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, END_DELAY = 1;
@@ -62,7 +62,7 @@ int MapChest::collectedKeys() const
 
 void MapChest::createChildren()
 {
-    _support = addChild(AssetsManager::current().createClip("MapChestSupport", "Rewards"));
+    _support = addChild(AssetsManager::current().createClipOrEmpty("MapChestSupport", "Rewards"));
     _support->setLooping(false);
     _support->jumpAndStop(_support->frameCount());
     LayoutManager::position(_support.get(), "MapChest.support");
@@ -123,8 +123,8 @@ void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& o
     key->setPosition(start);
     tweenFrom(*key, KEY_FADE_IN_TIME, {.alpha = 0});
     later(delay, [] { SoundsManager::current().playSound("useBombHelper"); });
-    later(delay + TRAIL_START, [key] { CometTail::current().makeTail(*key, TRAIL_CHANCE); });
-    later(delay + TRAIL_END, [key] { CometTail::current().removeTail(*key); });
+    later(delay + TRAIL_START_DELAY, [key] { CometTail::current().makeTail(*key, TRAIL_CHANCE); });
+    later(delay + TRAIL_END_DELAY, [key] { CometTail::current().removeTail(*key); });
     const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
     AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIGHT_TIME, .delay = delay})
         .then([this, key, onLanded] {
@@ -182,10 +182,12 @@ void MapChest::onDropped(const std::function<void()>& then)
     _support->playFrom(1);
     tween(*_chest, HOP_TIME, {.y = _chest->y() - HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(HOP_ROTATION)})
         .repeat(1)
-        .returning();
-    tween(*_chest, HOP_TIME, {.scale = HOP_SCALE}).after(HOP_TIME / 2).repeat(1).returning().atStart([&sounds] {
-        sounds.playSound("ebound");
-    });
+        .alternatingDirection();
+    tween(*_chest, HOP_TIME, {.scale = HOP_SCALE})
+        .after(HOP_TIME / 2)
+        .repeat(1)
+        .alternatingDirection()
+        .atStart([&sounds] { sounds.playSound("ebound"); });
     later(_support->frameCount() / _support->frameRate(), [this, then] {
         _info->setVisible(true);
         const Point middle = _info->bounds().center();

@@ -63,7 +63,7 @@ MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapFlow::onCheckTutorial);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapFlow::onPanelClosed);
     map.character().findObstacles = [guide = Weak(this)] {
-        return guide ? MapCharacter::Obstacles{guide->areasToKeepVisible(), MapScreen::sideButtons()}
+        return guide ? MapCharacter::Obstacles{guide->areasToKeepVisible(), MapScreen::sideButtonAreas()}
                      : MapCharacter::Obstacles();
     };
 }
@@ -88,7 +88,7 @@ void MapFlow::onMapStable(const MapEvent::Level& event)
         return loop.openStartPanel();
     if (UserModel::current().maxCompletedLevel() == 1)
         _map.camera().savePosition();
-    if (TutorialsModel::isShownFor("finishMap"))
+    if (TutorialsModel::isShownForTrigger("finishMap"))
         return;
     const bool isFree = !isTutorialDue();
     if (!isFree && MapMerchantModel::current().areParcelsFalling()) {
@@ -104,10 +104,10 @@ void MapFlow::onMapStable(const MapEvent::Level& event)
     const bool isWon = event.levelNo != 0 && event.isCompleted, isReturn = event.levelNo == 0 && !event.isCompleted;
     if (isFree && (isWon || isReturn) && showNextStep(event.levelNo))
         return restoreArrow();
-    if (_map.camera().updateZoom(true, TutorialsModel::findTutorialFor("returnToMap")))
-        later(TUTORIAL_DELAY, &MapFlow::startTutorial);
+    if (_map.camera().updateZoom(true, TutorialsModel::findTutorialByTrigger("returnToMap")))
+        later(TUTORIAL_DELAY, &MapFlow::startTutorialOrShowArrow);
     else
-        startTutorial();
+        startTutorialOrShowArrow();
 }
 
 bool MapFlow::showNextStep(int levelNo)
@@ -136,14 +136,14 @@ bool MapFlow::showNextStep(int levelNo)
 
 bool MapFlow::isTutorialDue()
 {
-    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::findTutorialFor("returnToMap");
+    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::findTutorialByTrigger("returnToMap");
 }
 
-void MapFlow::startTutorial()
+void MapFlow::startTutorialOrShowArrow()
 {
-    const bool isNext = TutorialsModel::findTutorialFor("returnToMap");
+    const bool isNext = TutorialsModel::findTutorialByTrigger("returnToMap");
     if (TutorialsModel::isTutorialDisplayed() || (isNext && isBusy()))
-        later(CHECK_INTERVAL, &MapFlow::startTutorial);
+        later(CHECK_INTERVAL, &MapFlow::startTutorialOrShowArrow);
     else if (isNext)
         triggerTutorial("returnToMap", &MapFlow::restoreArrow);
     else
@@ -155,7 +155,7 @@ void MapFlow::startTutorialWhenIdle()
     if (isBusy())
         later(CHECK_INTERVAL, &MapFlow::startTutorialWhenIdle);
     else
-        startTutorial();
+        startTutorialOrShowArrow();
 }
 
 bool MapFlow::isScreenOrPanelPending()
@@ -176,14 +176,14 @@ void MapFlow::checkFirstTimeTutorial(double delay)
 
 void MapFlow::cancelFirstTimeTutorial()
 {
-    cancelLater(&MapFlow::startTutorial);
+    cancelLater(&MapFlow::startTutorialOrShowArrow);
     cancelLater(&MapFlow::startTutorialWhenIdle);
 }
 
 void MapFlow::onCheckTutorial(const MapEvent::Level& event)
 {
     if (event.levelNo == UserModel::current().maxCompletedLevel())
-        TutorialsModel::showTutorialFor({.trigger = "levelCounted"});
+        TutorialsModel::showTutorialForEvent({.trigger = "levelCounted"});
 }
 
 // ---- the guide
@@ -254,7 +254,7 @@ void MapFlow::checkChooseMap()
 
 void MapFlow::checkCompletedMaxLevel()
 {
-    if (UserModel::current().maxCompletedLevel() < UserModel::releasedLevels())
+    if (UserModel::current().maxCompletedLevel() < UserModel::lastReleasedLevel())
         return;
     if (isBusy()) {
         later(CHECK_INTERVAL, &MapFlow::checkCompletedMaxLevel);
@@ -281,10 +281,11 @@ void MapFlow::showArrowsAndTutorial()
 /// Hides the arrow when a tutorial starts, since the tutorial may show an arrow of its own.
 bool MapFlow::triggerTutorial(const char* trigger, void (MapFlow::*next)())
 {
-    const bool isTaught = TutorialsModel::showTutorialFor({.trigger = trigger, .callBack = [guide = Weak(this), next] {
-                                                               if (guide)
-                                                                   (guide.get()->*next)();
-                                                           }});
+    const bool isTaught =
+        TutorialsModel::showTutorialForEvent({.trigger = trigger, .callBack = [guide = Weak(this), next] {
+                                                  if (guide)
+                                                      (guide.get()->*next)();
+                                              }});
     if (isTaught)
         _arrow.hide();
     return isTaught;
@@ -313,7 +314,7 @@ void MapFlow::showArrow(int levelNo, bool check)
         if (!isHouse && !isHelped)
             return;
     }
-    const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::releasedLevels();
+    const bool isEnd = !isHouse && user.maxCompletedLevel() == UserModel::lastReleasedLevel();
     if (isEnd)
         _arrow.hide();
     else
@@ -371,8 +372,8 @@ void MapFlow::showAllPoiPassedArrow()
 
 void MapFlow::showEglArrow()
 {
-    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isShownFor("endGameLoop") ||
-        TutorialsModel::isShownFor("moreLevel"))
+    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isShownForTrigger("endGameLoop") ||
+        TutorialsModel::isShownForTrigger("moreLevel"))
         return showAllPoiPassedArrow();
     hideEglArrow();
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();

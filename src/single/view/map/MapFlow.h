@@ -63,7 +63,7 @@ private:
     void waitForGuideFlight();
     void onCheckTutorial(const MapEvent::Level& event);
 
-    void startTutorial();
+    void startTutorialOrShowArrow();
     void startTutorialWhenIdle();
     void onPanelClosed(const PanelEvent& event);
     /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Returns false if there is none.

@@ -48,8 +48,8 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas
 /// his picture, so that it is clear to which level he belongs.
 Point MapFriends::findFreePosition(OccupiedAreas& areas) const
 {
-    constexpr Rect PICTURE_AREA{4, 4, 112, 76}; // the picture of a friend, with the heart at its right side
-    constexpr Rect TIP_AREA{1, 51, 90, 90};     // the area around the tip of the picture
+    constexpr Rect PICTURE_AREA{4, 4, 112, 76};     // the picture of a friend, with the heart at its right side
+    constexpr Rect PICTURE_TIP_AREA{1, 51, 90, 90}; // the area around the tip of the picture
     constexpr double DISTANCE_PENALTY = 0.004, MIN_Y = -144, MAX_Y = 36, Y_STEP = 18, X_STEP = 41;
     const Point beside = LayoutManager::askPoint("MapLevel.friend"),
                 usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
@@ -64,11 +64,11 @@ Point MapFriends::findFreePosition(OccupiedAreas& areas) const
     Point place;
     double least = std::numeric_limits<double>::max();
     for (const Point corner : corners) {
-        const double odd = DISTANCE_PENALTY * (corner + TIP_AREA.center()).length();
+        const double odd = DISTANCE_PENALTY * (corner + PICTURE_TIP_AREA.center()).length();
         if (odd >= least)
             continue;
-        const double all =
-            odd + areas.overlapAt(roomAt(PICTURE_AREA, corner)) + areas.overlapAt(roomAt(TIP_AREA, corner), parent());
+        const double all = odd + areas.overlapAt(roomAt(PICTURE_AREA, corner)) +
+                           areas.overlapAt(roomAt(PICTURE_TIP_AREA, corner), parent());
         if (all < least) {
             least = all;
             place = corner;

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double SMALL_SCALE = 0.8; // levels are smaller on the maps of the last worlds
+constexpr double SMALL_LEVEL_SCALE = 0.8; // levels are smaller on the maps of the last worlds
 constexpr int FIRST_MAP_WITH_SMALL_LEVELS = 14;
 constexpr Point TOOLTIP_OFFSET{0, 45}; // from the finger to the tooltip, so that the level's number stays visible
 constexpr double HALF_GUIDE_WIDTH = 50;
@@ -57,7 +57,7 @@ MapLevel::MapLevel(const LevelVO& level)
     _friends = addChild(make<MapFriends>());
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
     if (level.map >= FIRST_MAP_WITH_SMALL_LEVELS)
-        setScale(SMALL_SCALE);
+        setScale(SMALL_LEVEL_SCALE);
     setPosition(level.pos);
     setCurrent(false);
 }
@@ -71,14 +71,14 @@ void MapLevel::update()
 
 void MapLevel::setShown(bool isShown)
 {
-    setVisible(isShown && _levelNo <= UserModel::releasedLevels() + 1);
+    setVisible(isShown && _levelNo <= UserModel::lastReleasedLevel() + 1);
 }
 
 void MapLevel::setCurrent(bool isCurrent)
 {
     if (std::exchange(_isCurrent, isCurrent) != isCurrent)
         setAppearance(isCurrent ? "Current" : "Passed");
-    const bool isPromise = isCurrent && _levelNo == UserModel::releasedLevels() + 1;
+    const bool isPromise = isCurrent && _levelNo == UserModel::lastReleasedLevel() + 1;
     _button->setVisible(!isPromise);
     _info->setVisible(!isPromise);
     if (isPromise && !_moreLevelsSign) {
@@ -148,7 +148,7 @@ void MapLevel::onTap() const
         return;
     LivesModel& lives = LivesModel::current();
     if (lives.fullLives() > 0 ? !AutoPopController::current().hasEvents() : ToolTipManager::canDo())
-        lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, _levelNo);
+        lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, _levelNo);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

@@ -25,11 +25,11 @@ constexpr double ITEM_FLIGHT_TIME = 1.2;
 constexpr double SLOTS_FADE_IN_TIME = 0.3, SLOTS_FADE_OUT_TIME = 0.6, SLOTS_ALPHA = 0.9;
 // After the items have landed, the map waits so many seconds, or until the padlock has broken, before it shows what
 // comes next.
-constexpr double LANDING_DELAY = 0.5;
+constexpr double NEXT_STEP_DELAY = 0.5;
 // Seconds from the end of the items' animation until the house takes touches again.
-constexpr double TOUCH_PAUSE = 0.4;
-constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether the tutorial has ended
-constexpr int NO_LAST_LEVEL = 10000;   // for a house without a last level: more than any level's number
+constexpr double TOUCH_DELAY_AFTER_FLIGHT = 0.4;
+constexpr double TUTORIAL_CHECK_INTERVAL = 0.1; // seconds between two checks whether the tutorial has ended
+constexpr int NO_LAST_LEVEL = 10000;            // for a house without a last level: more than any level's number
 
 } // namespace
 
@@ -59,7 +59,7 @@ MapLevelPoi::State MapLevelPoi::findState(int currentLock) const
 {
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
-    if (_zone > levels.getZone(UserModel::releasedLevels()))
+    if (_zone > levels.getZone(UserModel::lastReleasedLevel()))
         return State::LOCKED;
     const LockVO* lock = levels.getLock(currentLock);
     if (!lock || user.isLevelFinished(_levelNo))
@@ -116,7 +116,7 @@ std::string MapLevelPoi::lockedText() const
     const LangManager& texts = LangManager::current();
     const std::string name = texts.getLang("poi" + std::to_string(_poiNo));
     const LockVO* lock = LevelsModel::current().getLock(_zone);
-    if (!lock || lock->minLevel > UserModel::releasedLevels())
+    if (!lock || lock->minLevel > UserModel::lastReleasedLevel())
         return name;
     return name + "\n" + texts.getLang("tooltip_unlockHelper", lock->minLevel);
 }
@@ -140,7 +140,7 @@ void MapLevelPoi::openPanel()
     else if (!GameModel::checkPoiReady(_levelNo))
         dispatcher.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
     else if (LivesModel::current().fullLives() == 0 || !AutoPopController::current().hasEvents())
-        LivesModel::current().openLevel(OpenPanelEvent::POI_START_PANEL, _levelNo);
+        LivesModel::current().openLevelPanel(OpenPanelEvent::POI_START_PANEL, _levelNo);
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
@@ -196,7 +196,7 @@ void MapLevelPoi::hideItemTargets()
     if (_itemTargets)
         _itemTargets->setTouchable(true);
     if (TutorialsModel::isTutorialDisplayed())
-        later(CHECK_INTERVAL, &MapLevelPoi::hideItemTargets);
+        later(TUTORIAL_CHECK_INTERVAL, &MapLevelPoi::hideItemTargets);
 }
 
 Point MapLevelPoi::flyingItemDestination(double height) const
@@ -232,10 +232,10 @@ void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::st
 
 double MapLevelPoi::finishItemsFlying()
 {
-    double seconds = LANDING_DELAY;
+    double seconds = NEXT_STEP_DELAY;
     if (_itemTargets && !_itemTargets->checkToShowLock() && std::exchange(_shouldBreakLock, false))
         seconds = _itemTargets->breakLock();
-    later(TOUCH_PAUSE + seconds, &MapLevelPoi::hideItemTargets);
+    later(TOUCH_DELAY_AFTER_FLIGHT + seconds, &MapLevelPoi::hideItemTargets);
     return seconds;
 }
 
@@ -245,7 +245,7 @@ std::vector<BubbleVO> MapLevelPoi::asTutorialBubble()
 {
     if (!WITHOUT_TOOLTIP) {
         showItemTargets();
-        later(CHECK_INTERVAL, &MapLevelPoi::hideItemTargets);
+        later(TUTORIAL_CHECK_INTERVAL, &MapLevelPoi::hideItemTargets);
     }
     std::vector<BubbleVO> bubbles{pictureHighlight()};
     if (_itemTargets)

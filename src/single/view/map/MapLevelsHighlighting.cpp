@@ -16,7 +16,7 @@ namespace {
 
 constexpr double FADE_TIME = 0.3, DARKNESS = 0.5;
 constexpr int TAPS_TO_CLOSE = 2;
-constexpr double EXTRA_HEIGHT = 10, TOP_MARGIN = 2;
+constexpr double HIGHLIGHT_EXTRA_HEIGHT = 10, HIGHLIGHT_TOP_MARGIN = 2;
 
 /// Puts the message beside all lit areas together. If it would cover a part of them there, it goes beside a single area
 /// or into a corner of the display stage.
@@ -48,7 +48,7 @@ void placeBeside(const std::vector<Rect>& lit, DisplayObject& message)
 }
 
 /// Whether the message covers too much of a node's lit areas. Such a node stays dark.
-bool isCoveredBy(const DisplayObject& message, const std::vector<BubbleVO>& lights)
+bool coversTooMuchOf(const DisplayObject& message, const std::vector<BubbleVO>& lights)
 {
     constexpr double MAX_COVERED_SHARE = 0.1;
     return std::ranges::any_of(lights, [area = message.bounds()](const BubbleVO& light) {
@@ -69,8 +69,8 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     std::vector<Rect> lit;
     for (IMapControl* node : mapControls)
         for (BubbleVO& bubble : lights.emplace_back(node->asTutorialBubble())) {
-            bubble.bounds.y -= TOP_MARGIN;
-            bubble.bounds.height += EXTRA_HEIGHT;
+            bubble.bounds.y -= HIGHLIGHT_TOP_MARGIN;
+            bubble.bounds.height += HIGHLIGHT_EXTRA_HEIGHT;
             lit.push_back(bubble.bounds);
         }
     const char* text = mapControls.front()->isPoi() ? "panel_lookfor_items_poi" : "panel_lookfor_items_level";
@@ -78,7 +78,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     message->setTouchable(false);
     placeBeside(lit, *message);
     for (size_t i = 0; i < mapControls.size(); ++i)
-        if (i == 0 || !isCoveredBy(*message, lights[i])) {
+        if (i == 0 || !coversTooMuchOf(*message, lights[i])) {
             _mapControls.emplace_back(mapControls[i]);
             mapControls[i]->setHighlighting(true);
             for (const BubbleVO& bubble : lights[i]) {

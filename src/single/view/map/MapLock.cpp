@@ -29,7 +29,7 @@ MapLock::MapLock(const LockVO& lock) : SlotNode("MapOffsets.lock" + std::to_stri
     setPosition(lock.posOpened);
     name = "lock" + std::to_string(_lockNo);
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapLock::showToolTip);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapLock::updateToolTip);
     listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &MapLock::removeItemTargets);
 }
 
@@ -37,7 +37,7 @@ void MapLock::update(bool hasKeysUnderWay)
 {
     const UserModel& user = UserModel::current();
     const LockVO* lock = LevelsModel::current().getLock(_lockNo);
-    if (!lock || lock->maxLevel - 1 > UserModel::releasedLevels())
+    if (!lock || lock->maxLevel - 1 > UserModel::lastReleasedLevel())
         return setState(State::CLOSED);
     if (user.isLockOpened(_lockNo) && !hasKeysUnderWay)
         return setState(State::OPENED);
@@ -49,7 +49,7 @@ void MapLock::setState(State state)
 {
     const State before = std::exchange(_state, state);
     if (before == state)
-        return isOpened() ? void() : showToolTip(); // the player may have more keys now
+        return isOpened() ? void() : updateToolTip(); // the player may have more keys now
     removeSign(0);
     removeItemTargets();
     showGate();
@@ -58,7 +58,7 @@ void MapLock::setState(State state)
     const LockVO* lock = LevelsModel::current().getLock(_lockNo);
     if (state == State::CURRENT && lock && UserModel::current().nextLevel() == lock->maxLevel)
         showSign([this] { onTap(); });
-    showToolTip();
+    updateToolTip();
 }
 
 void MapLock::showGate()
@@ -91,7 +91,7 @@ void MapLock::openDoor()
 }
 
 /// Assigns the tooltip: the gate's keys, or a text if it is open. A locked gate also shows it after a tap.
-void MapLock::showToolTip()
+void MapLock::updateToolTip()
 {
     if (!button)
         return;
@@ -130,7 +130,7 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
     flyInto(item, *slot, "SmallUnlockGateItem.icon", KEY_FLIGHT_TIME, delay, [this, slot = Weak(slot), onLanded] {
         if (slot)
             slot->setSolved(true);
-        showToolTip();
+        updateToolTip();
         if (onLanded)
             onLanded(true);
     });

@@ -36,7 +36,7 @@ private:
     void setState(State state);
     void showGate();
     void openDoor();
-    void showToolTip();
+    void updateToolTip();
     void showItemTargets();
     void onItemTargetsTap(Point place);
     void removeItemTargets();

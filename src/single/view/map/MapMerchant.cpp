@@ -31,7 +31,7 @@ Matrix parcelMatrixAt(const MapLevel& level, Point place)
 MapMerchant::MapMerchant(Map& map) : _map(map)
 {
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
+    listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onMerchantAccepted);
     listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::updateMap);
     listen(dispatcher, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onReward);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTimerUpdate);
@@ -47,7 +47,7 @@ int MapMerchant::parcelNumber(int levelNo) const
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if ((levelNo == merchant.unopenedLevel() && levelNo != _openingLevelNo) ||
+    if ((levelNo == merchant.unopenedParcelLevel() && levelNo != _openingLevelNo) ||
         (isAhead && !merchant.willStartMerchantPanel() && merchant.canShowTime() &&
          merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
@@ -167,7 +167,7 @@ void MapMerchant::updateMap()
 
 /// Shows where the first parcel falls, and then the next level, unless the player has moved the map by then. A low
 /// screen may have no room for both at once.
-void MapMerchant::onAccepted()
+void MapMerchant::onMerchantAccepted()
 {
     updateMap();
     for (const auto& [levelNo, gift] : _parcels)

@@ -40,7 +40,7 @@ private:
     void removeParcel(int levelNo);
     void updateMap();
 
-    void onAccepted();
+    void onMerchantAccepted();
     void onTimerUpdate();
     void onReward(const MerchantEvent& event);
     void handOverParcel(int levelNo);

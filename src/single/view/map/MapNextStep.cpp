@@ -67,7 +67,7 @@ MapNextStep MapNextStep::after(int levelNo, int mapNo)
         if (levelNo == levels.getMaxLevelForZone(levels.getZone(levelNo), LevelVO::NORMAL))
             return {Kind::CHECK_WORLD_END};
     }
-    if (completed == UserModel::releasedLevels())
+    if (completed == UserModel::lastReleasedLevel())
         return {Kind::FOCUS_LEVEL, completed};
     return levels.getMap(next) == mapNo ? MapNextStep{Kind::POINT_AT_LEVEL, next} : MapNextStep{};
 }

@@ -26,13 +26,13 @@
 
 namespace {
 
-constexpr double END_DELAY = 0.5; // seconds until the next panel may open if nothing flies
-constexpr double ICON_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
+constexpr double NEXT_PANEL_DELAY = 0.5; // seconds until the next panel may open if nothing flies
+constexpr double FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
 constexpr double CAMERA_DELAY = 0.1, CAMERA_TIME = 1.2;
-constexpr double FIRST_GATE_OFFSET = 50; // the camera shows a point below the first gate
+constexpr double FIRST_GATE_CAMERA_OFFSET = 50; // the camera shows a point below the first gate
 constexpr double COIN_OFFSET = 40, KEY_OFFSET = 20;
 constexpr double OPEN_GATE_TIME = 1.2;
-constexpr int LAST_REPORTED_LEVEL = 3;
+constexpr int LAST_FUNNEL_LEVEL = 3;
 
 } // namespace
 
@@ -54,7 +54,7 @@ int MapRewards::pendingKeys(int zone) const
 
 void MapRewards::landCoins()
 {
-    Awards::landAll();
+    Awards::landAllCoinsAndLives();
 }
 
 // ---- items
@@ -75,7 +75,7 @@ void MapRewards::show()
         if (start && coins() > 0)
             return flyCoins(*start);
         UserModel::current().landCoins(coins());
-        later(END_DELAY, [this] { _queuePause.reset(); });
+        later(NEXT_PANEL_DELAY, [this] { _queuePause.reset(); });
         return;
     }
     const Point rest = flyItems(all, *start);
@@ -132,13 +132,13 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
         const bool isKey = flight.item == ItemsModel::KEY;
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
-        delay = wait + ICON_INTERVAL * static_cast<double>(i);
+        delay = wait + FLIGHT_INTERVAL * static_cast<double>(i);
         rest = hop.animate(*icon, HOP_INTERVAL * static_cast<double>(i));
         if (std::ranges::find(_flightTargets, flight.target) == _flightTargets.end())
             _flightTargets.push_back(flight.target);
         IMapControl::OnLanded onLanded;
         if (i + 1 == flights.size())
-            onLanded = [this](bool isGate) { onAllLanded(isGate); };
+            onLanded = [this](bool isGate) { onAllItemsLanded(isGate); };
         flight.target->startItemsFlying(icon, isKey ? house : flight.item, flight.lastAmount, delay, onLanded);
     }
     _map.updatePois();
@@ -148,7 +148,7 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
     const Flight& farthest = flights.back();
     const bool isFirstGate = farthest.target->isLock() && farthest.target->levelNo() == 1;
     const Point look = farthest.distance > MAX_DISTANCE
-                           ? farthest.target->pos() + Point{0, isFirstGate ? FIRST_GATE_OFFSET : 0}
+                           ? farthest.target->pos() + Point{0, isFirstGate ? FIRST_GATE_CAMERA_OFFSET : 0}
                            : _map.sheet().getMapPos().center;
     _map.camera().focusLater(look, farthest.target->slotsBounds(), delay + CAMERA_DELAY, CAMERA_TIME);
     return rest;
@@ -183,17 +183,17 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
 
 // ---- after the last item has landed
 
-void MapRewards::onAllLanded(bool isGate)
+void MapRewards::onAllItemsLanded(bool isGate)
 {
     _areRewardsPending = isGate; // until the panel of the opened gate is closed, the gate stays the current one
     reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
     double wait = 0;
     for (IMapControl* target : std::exchange(_flightTargets, {}))
         wait = std::max(wait, target->finishItemsFlying());
-    later(wait, [this, isGate] { onFlightsEnded(isGate); });
+    later(wait, [this, isGate] { continueAfterLanding(isGate); });
 }
 
-void MapRewards::onFlightsEnded(bool isGate)
+void MapRewards::continueAfterLanding(bool isGate)
 {
     const AutoPopController::QueuePause queuePause = std::move(_queuePause);
     const MapLock* lock = _map.currentLock();
@@ -209,7 +209,7 @@ void MapRewards::onFlightsEnded(bool isGate)
     // If another tutorial is shown, this one starts after it, and other panels need not wait for it.
     if (!TutorialsModel::isTutorialDisplayed())
         landed.callBack = [queuePause] {};
-    TutorialsModel::showTutorialFor(landed);
+    TutorialsModel::showTutorialForEvent(landed);
 }
 
 /// Shows how the gate opens. `queuePause` keeps other panels closed until the player has seen it.
@@ -222,6 +222,6 @@ void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 
 void MapRewards::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd->levelNo <= LAST_REPORTED_LEVEL)
+    if (_gameEnd->levelNo <= LAST_FUNNEL_LEVEL)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd->levelNo));
 }

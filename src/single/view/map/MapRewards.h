@@ -54,8 +54,8 @@ private:
     Point flyItems(const std::vector<Flight>& flights, const IMapControl& start);
     void flyCoins(const IMapControl& start, std::optional<Point> rest = {});
     void flyKeys(const IMapControl& start, Point rest);
-    void onAllLanded(bool isGate);
-    void onFlightsEnded(bool isGate);
+    void onAllItemsLanded(bool isGate);
+    void continueAfterLanding(bool isGate);
     void showOpenGate(const AutoPopController::QueuePause& queuePause);
     void reportFunnelStep(const char* step) const;
 };

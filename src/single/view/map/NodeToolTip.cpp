@@ -24,7 +24,7 @@ void NodeToolTip::update(bool updateItems)
     if (_row)
         _row->dispose();
     _row = LayoutParts(*this, _layout).row("itemsGroup");
-    fillRow(*_row);
+    fillSlotRow(*_row);
     _background->setWidth(2 * _row->x() + _row->width());
 }
 

@@ -22,7 +22,7 @@ public:
     void close() { removeFromParent(); }
 
 protected:
-    virtual void fillRow(Group& row) = 0;
+    virtual void fillSlotRow(Group& row) = 0;
 
     const Ref<Group>& row() const { return _row; }
     const Ref<ToolTipPlate>& background() const { return _background; }

@@ -14,7 +14,7 @@ PoiToolTip::PoiToolTip(int levelNo, const DisplayObject* node) : NodeToolTip("Po
     update(true);
 }
 
-void PoiToolTip::fillRow(Group& row)
+void PoiToolTip::fillSlotRow(Group& row)
 {
     if (const LevelVO* poi = LevelsModel::current().getLevel(_levelNo))
         for (const RequiredItem& item : poi->requiredItems)
@@ -59,7 +59,7 @@ double PoiToolTip::breakLock()
         return 0;
     const auto play = [](const char* sound) { SoundsManager::current().playSound(sound); };
     play("useHummer");
-    const Ref<Clip> clip = addChild(AssetsManager::current().createClip("PoiLock", "Common"));
+    const Ref<Clip> clip = addChild(AssetsManager::current().createClipOrEmpty("PoiLock", "Common"));
     _breakingLock = clip.get();
     clip->setMatrix(_lock->matrix());
     clip->addListener<ClipEvent>(ClipEvent::named("playSound"), *clip,

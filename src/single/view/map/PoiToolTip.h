@@ -25,5 +25,5 @@ private:
     Ref<Image> _lock;
     Weak<Clip> _breakingLock;
 
-    void fillRow(Group& row) override;
+    void fillSlotRow(Group& row) override;
 };

@@ -44,9 +44,10 @@ void SlotNode::updateSignVisibility()
 
 void SlotNode::addOccupiedAreas(OccupiedAreas& areas) const
 {
-    constexpr Rect PICTURE_CENTER{-60, -60, 120, 120}; // relative to the middle of the picture
-    areas.add({pos().x + PICTURE_CENTER.x, pos().y + PICTURE_CENTER.y, PICTURE_CENTER.width, PICTURE_CENTER.height}, 1,
-              this);
+    constexpr Rect PICTURE_CENTER_AREA{-60, -60, 120, 120}; // relative to the middle of the picture
+    areas.add({pos().x + PICTURE_CENTER_AREA.x, pos().y + PICTURE_CENTER_AREA.y, PICTURE_CENTER_AREA.width,
+               PICTURE_CENTER_AREA.height},
+              1, this);
     if (_sign)
         areas.add(_sign->bounds(*parent()), OccupiedAreas::TEXT_WEIGHT, this);
     if (!slotsBounds().isEmpty())

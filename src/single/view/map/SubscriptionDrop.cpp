@@ -55,7 +55,7 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
     const Ref<FlightTarget> landing = addChild(make<FlightTarget>(to));
     for (int i = 0; i < _count; ++i) {
         DisplayObject& thing = *things[static_cast<size_t>(i)];
-        landing->adopt(thing);
+        landing->addChildKeepingPosition(thing);
         landing->flyChild(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9}, DROP_INTERVAL * i, 0, [this, i] {
             playSound("coinFly");
             _onLanded(i + 1);

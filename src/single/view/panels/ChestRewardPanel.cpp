@@ -63,7 +63,7 @@ void ChestRewardPanel::build()
 /// Puts the rewards into one row, each in front of a light.
 void ChestRewardPanel::createRewards()
 {
-    constexpr double ICON_PART = 0.66; // the size of a picture, as a part of the light behind it
+    constexpr double ICON_TO_LIGHT_RATIO = 0.66; // the size of a picture, as a part of the light behind it
     const LayoutParts parts(*_content, LAYOUT);
     _rewards = parts.row("rewards");
     for (const Reward& reward : rewards()) {
@@ -71,7 +71,7 @@ void ChestRewardPanel::createRewards()
         const LayoutParts inCell(*cell, LAYOUT);
         const Ref<Image> light = inCell.image("shineSupport", "shineSupport");
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
-        AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_PART});
+        AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_TO_LIGHT_RATIO});
         inCell.text("txtReward", reward.amount);
         _rewards->addChild(cell);
     }
@@ -99,7 +99,7 @@ void ChestRewardPanel::flyIn()
     const Rect from = mapChest.bounds(mapChest.root()), own = _chest->localBounds();
     const Point corner = _content->fromGlobal({from.x, from.y});
     const double scale = from.width / own.width / _content->scaleX();
-    _chestOnMap = &mapChest;
+    _hiddenMapChest = &mapChest;
     mapChest.setVisible(false);
     _rays->setVisible(false);
     _txtHint->setVisible(false);
@@ -146,21 +146,21 @@ void ChestRewardPanel::onChestOpened()
 {
     if (_claimButton->isVisible())
         return;
-    constexpr double LID_TIME = 0.2; // seconds until the lid no longer covers the rewards
+    constexpr double REWARDS_DELAY = 0.2; // seconds until the lid no longer covers the rewards
     SoundsManager::current().playSound("treasureReward");
     const Point middle = _chest->bounds().center();
     _rewards->setVisible(true);
-    tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(LID_TIME);
+    tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(REWARDS_DELAY);
     _claimButton->setVisible(true);
     const Point below = _content->fromGlobal({0, AlignUtil::STAGE_HEIGHT});
-    tweenFrom(*_claimButton, 0.3, {.y = below.y}, Ease::backOut).after(LID_TIME + 0.2);
+    tweenFrom(*_claimButton, 0.3, {.y = below.y}, Ease::backOut).after(REWARDS_DELAY + 0.2);
 }
 
 /// If the player hasn't claimed the rewards, the chest appears on the map again.
 void ChestRewardPanel::dispose()
 {
-    if (_chestOnMap && isTouchable())
-        _chestOnMap->setVisible(true);
+    if (_hiddenMapChest && isTouchable())
+        _hiddenMapChest->setVisible(true);
     Panel::dispose();
 }
 

@@ -33,7 +33,7 @@ protected:
     virtual void claim() = 0;
 
 private:
-    Weak<DisplayObject> _chestOnMap; // the chest on the map, hidden while this panel shows it
+    Weak<DisplayObject> _hiddenMapChest; // the chest on the map, hidden while this panel shows it
     Ref<DisplayObject> _tapArea;
     Ref<Container> _content;
     Ref<Image> _rays, _banner;

@@ -13,7 +13,7 @@ void TestPanel::createChildren()
     const Ref<TextField> text =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TestPanel.txtDescription")));
     text->setText("screen resolution " + std::to_string(device.width) + "x" + std::to_string(device.height) + "\n os " +
-                  device.systemText + "\n model " + device.model + "\n manufacturer " + device.manufacturer +
+                  device.systemDescription + "\n model " + device.model + "\n manufacturer " + device.manufacturer +
                   "\n name" + device.name);
     announceContentReady();
 }

@@ -61,7 +61,7 @@ namespace {
 
 constexpr double BARS_SLIDE_TIME = 0.3;
 constexpr double BAR_CORNER_RADIUS = 24;
-constexpr int MUSIC_PRELOAD_LEVELS = 5; // the next world's music is loaded so many levels before a world ends
+constexpr int LEVELS_LEFT_FOR_MUSIC_PRELOAD = 5; // the next world's music is loaded so many levels before a world ends
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI_LEVEL = 30009;
 constexpr int REPORTED_TAP_COUNTS[] = {2, 6, 12};
 
@@ -321,13 +321,13 @@ void GameScreen::onBoardStop()
 
 void GameScreen::onChangeGameEnable()
 {
-    _game->setTouchable(!EndingSystem::isEnding() &&
+    _game->setTouchable(!EndingSystem::isLevelEnding() &&
                         !(TasksSystem::exists() && TasksSystem::current().goldenAnimationRun()));
 }
 
 void GameScreen::onTouch(const TouchEvent& event)
 {
-    const Touch* touch = event.on(*_playground, Touch::Phase::BEGAN);
+    const Touch* touch = event.findTouch(*_playground, Touch::Phase::BEGAN);
     const Board* board = _game->board();
     if (touch && !(board && board->tileAt(board->fromGlobal(touch->position))))
         countTapBesideTiles();
@@ -336,9 +336,9 @@ void GameScreen::onTouch(const TouchEvent& event)
 /// Reports taps beside the tiles in the first levels, where they show that a player does not know what to do.
 void GameScreen::countTapBesideTiles()
 {
-    constexpr int64_t MIN_TAP_INTERVAL = 300; // milliseconds; quicker taps count as one
+    constexpr int64_t MIN_TAP_INTERVAL_MS = 300; // milliseconds; quicker taps count as one
     const int64_t now = Clock::current().now();
-    if (now - _lastTapBesideTilesTime <= MIN_TAP_INTERVAL)
+    if (now - _lastTapBesideTilesTime <= MIN_TAP_INTERVAL_MS)
         return;
     _lastTapBesideTilesTime = now;
     ++GameModel::current().empty_clicks;
@@ -354,7 +354,7 @@ void GameScreen::countTapBesideTiles()
 
 bool GameScreen::isGameActive() const
 {
-    return _isShown && GameModel::current().playing && !EndingSystem::isEnding() && !_areAllBarsHidden &&
+    return _isShown && GameModel::current().playing && !EndingSystem::isLevelEnding() && !_areAllBarsHidden &&
            !(_poiStages && _poiStages->isDoorShown());
 }
 
@@ -560,14 +560,14 @@ BubbleVO GameScreen::getFlowerAsTutorialBubble() const
 
 void GameScreen::enableHelperTooltips(bool isEnabled, double seconds)
 {
-    cancelLater(&GameScreen::setHelperTooltipsNow);
+    cancelLater(&GameScreen::enableHelperTooltipsNow);
     if (seconds > 0)
-        later(seconds, &GameScreen::setHelperTooltipsNow, isEnabled);
+        later(seconds, &GameScreen::enableHelperTooltipsNow, isEnabled);
     else
-        setHelperTooltipsNow(isEnabled);
+        enableHelperTooltipsNow(isEnabled);
 }
 
-void GameScreen::setHelperTooltipsNow(bool areEnabled)
+void GameScreen::enableHelperTooltipsNow(bool areEnabled)
 {
     if (_helpersBar)
         _helpersBar->enableTooltip(areEnabled);
@@ -650,6 +650,6 @@ void GameScreen::preloadNextMusic() const
 {
     const int last = LevelsModel::current().getMaxLevelForMap(_level.map);
     const int completed = UserModel::current().maxCompletedLevel();
-    if (_level.map < SetupMap::MAPS && last - MUSIC_PRELOAD_LEVELS <= completed && completed <= last)
+    if (_level.map < SetupMap::MAPS && last - LEVELS_LEFT_FOR_MUSIC_PRELOAD <= completed && completed <= last)
         SoundsMap::current().loadMusicByMap(_level.map + 1);
 }

@@ -144,5 +144,5 @@ private:
     void hideBars(double seconds, bool withTopBars);
     void hideBarsForFlowers(double seconds);
     void restoreBars();
-    void setHelperTooltipsNow(bool areEnabled);
+    void enableHelperTooltipsNow(bool areEnabled);
 };

@@ -58,7 +58,7 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     add(all, AssetsMap::getGuideAssets(LevelsModel::SELECTED_MAP));
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
         add(_assetsToUnload, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
-        add(_assetsToUnload, LiveOpsPictures::mapFiles(*op));
+        add(_assetsToUnload, LiveOpsPictures::eventMapFiles(*op));
         // Not in `_assetsToUnload`, because the world map needs these pictures, too.
         add(all, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()));
     }
@@ -98,9 +98,9 @@ void LiveOpMapScreen::show(const InitObject& init)
     if (!_map)
         _map = createMap(*event);
     if (_map->isScrollable()) {
-        _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), SCROLL_TOLERANCE, 0, true));
-        _sheet->lockZoom = true;
-        listen(*_sheet, TouchSheet::Event::CHANGE, &LiveOpMapScreen::closeToolTips);
+        _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), SCROLL_TOLERANCE, 0, true));
+        _touchSheet->lockZoom = true;
+        listen(*_touchSheet, TouchSheet::Event::CHANGE, &LiveOpMapScreen::closeToolTips);
     } else {
         addChild(_map);
     }
@@ -115,7 +115,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::updateTimeLeft);
     listen(dispatcher, AppUIEvent::LEAVE_SCREEN, &LiveOpMapScreen::onBackKey);
-    dispatcher.send(UserEvent::SYNCHRONIZE);
+    dispatcher.send(UserEvent::SYNCHRONIZE_WITH_SERVER);
 }
 
 void LiveOpMapScreen::closeToolTips()
@@ -138,7 +138,7 @@ void LiveOpMapScreen::hide()
         LiveOpsModel::current().setCurrentOpVO(nullptr);
         disposeMap();
     }
-    _sheet = nullptr;
+    _touchSheet = nullptr;
     _bars = nullptr;
     _txtTimeLeft = nullptr;
     _settingsBar = nullptr;
@@ -267,8 +267,8 @@ void LiveOpMapScreen::onResize()
 {
     if (!_map || !_bars)
         return;
-    if (_sheet)
-        _sheet->setViewport(AlignUtil::stageRect());
+    if (_touchSheet)
+        _touchSheet->setViewport(AlignUtil::stageRect());
     _bars->dispose();
     createBars();
     moveToTop(*_settingsBar);

@@ -27,7 +27,7 @@ public:
 private:
     int _eventId = 0;
     Ref<LiveOpMap> _map;
-    Ref<TouchSheet> _sheet; // null for a map that can't be scrolled
+    Ref<TouchSheet> _touchSheet; // null for a map that can't be scrolled
     Ref<Container> _bars;
     Ref<TextField> _txtTimeLeft;
     Ref<SettingsBar> _settingsBar;

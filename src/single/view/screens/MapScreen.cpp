@@ -155,13 +155,13 @@ void MapScreen::show(const InitObject& init)
 
     startAds();
     GameModel::current().setMapStarted(true);
-    _map->start(*_sheet);
+    _map->start(*_touchSheet);
     EndGameLoopModel::current().setMapActive(true);
     if (map.isChanged)
         dispatcher.send(MapEvent::MAP_STABLE);
     AutoPopController::current().showAutoPopElementsForce();
     updateButtons();
-    dispatcher.send(UserEvent::SYNCHRONIZE);
+    dispatcher.send(UserEvent::SYNCHRONIZE_WITH_SERVER);
 }
 
 /// Called when the server has sent the player record while the map is shown. The map is updated in the next frame,
@@ -200,7 +200,7 @@ void MapScreen::hide()
     _map->hide();
     Screen::hide();
     _map = nullptr;
-    _sheet = nullptr;
+    _touchSheet = nullptr;
 }
 
 /// Called when the loading curtain has opened. Panels that opened before would be hidden behind it.
@@ -225,8 +225,8 @@ void MapScreen::onCheckAvailable()
 void MapScreen::createSheet()
 {
     _map = make<Map>(LevelsModel::SELECTED_MAP);
-    _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
-    _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / VISIBLE_MAP_WIDTH;
+    _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
+    _touchSheet->defaultZoom = AlignUtil::STAGE_WIDTH / VISIBLE_MAP_WIDTH;
     _top = addChild(make<Container>());
     _left = addChild(make<Container>());
     _bottom = addChild(make<Container>());
@@ -278,8 +278,8 @@ Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Bu
 void MapScreen::updateLayout()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    _sheet->setViewport({0, topBarsBottom(), width, height - BOTTOM_BAR_HEIGHT - topBarsBottom()});
-    _sheet->defaultZoom = std::min(width, height) / VISIBLE_MAP_WIDTH;
+    _touchSheet->setViewport({0, topBarsBottom(), width, height - BOTTOM_BAR_HEIGHT - topBarsBottom()});
+    _touchSheet->defaultZoom = std::min(width, height) / VISIBLE_MAP_WIDTH;
     const double margin = (width - LAYOUT_WIDTH) / 2;
     _top->setPosition(margin, DeviceUtil::notchOffset());
     _bottom->setPosition(margin, height);
@@ -310,14 +310,15 @@ void MapScreen::stackRightButtons()
     const double advert = LayoutManager::askPoint("MapScreen.mapAdButton").y;
     _adButton->setY(AlignUtil::STAGE_HEIGHT + advert + BUTTON_SPACING - below);
     below += _adButton->isVisible() ? BUTTON_SPACING : 0;
-    _liveOpsBar->update(_sheet->viewport().y, below);
+    _liveOpsBar->update(_touchSheet->viewport().y, below);
 }
 
 void MapScreen::updateButtons()
 {
     const int map = LevelsModel::SELECTED_MAP;
-    const bool hasStories = map <= WorldPlan::COUNT && ProfileModel::current().storyNo() > WorldPlan::pagesBefore(map);
-    _storyButton->setUsable(hasStories);
+    const bool hasStories =
+        map <= WorldPlan::WORLD_COUNT && ProfileModel::current().storyNo() > WorldPlan::storyPagesBefore(map);
+    _storyButton->setEnabledOrGrey(hasStories);
     const bool isOnline = Context::isOnline(), isStranger = isOnline && !Context::isFBConnected();
     _offlineIcon->setVisible(!isOnline);
     _loginButton->setVisible(isStranger && !Context::isRegisteredGuest());
@@ -407,7 +408,7 @@ void MapScreen::openStory(int newPage)
 /// Shows the next page of the story after a gate was opened.
 void MapScreen::onNewStory()
 {
-    const int page = ProfileModel::current().unseenStory(LevelsModel::SELECTED_MAP);
+    const int page = ProfileModel::current().unseenStoryPage(LevelsModel::SELECTED_MAP);
     if (page == 0)
         return;
     openStory(page);
@@ -461,7 +462,7 @@ Map* MapScreen::shownMap()
 
 TouchSheet* MapScreen::mapTouchSheet()
 {
-    return shown() ? shown()->_sheet.get() : nullptr;
+    return shown() ? shown()->_touchSheet.get() : nullptr;
 }
 
 std::vector<BubbleVO> MapScreen::getLevelAsTutorialBubble(int levelNo)
@@ -486,7 +487,7 @@ std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()
     return shown() ? shown()->_eglButton->asTutorialBubble() : std::vector<BubbleVO>();
 }
 
-std::vector<Rect> MapScreen::sideButtons()
+std::vector<Rect> MapScreen::sideButtonAreas()
 {
     std::vector<Rect> columns;
     const MapScreen* screen = shown();
@@ -501,7 +502,7 @@ std::vector<Rect> MapScreen::sideButtons()
 
 std::vector<Rect> MapScreen::buttons()
 {
-    std::vector<Rect> all = sideButtons();
+    std::vector<Rect> all = sideButtonAreas();
     const MapScreen* screen = shown();
     if (!screen)
         return all;

@@ -39,7 +39,7 @@ public:
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
     static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
     /// The areas of the buttons at the left and right edges, which cover the map.
-    static std::vector<Rect> sideButtons();
+    static std::vector<Rect> sideButtonAreas();
     /// The areas of all buttons that cover the map: at the left and right edges, and on the lower bar.
     static std::vector<Rect> buttons();
     /// The first house of zone 1 that was not won yet; 0 if all were.
@@ -47,7 +47,7 @@ public:
 
 private:
     Ref<Map> _map;
-    Ref<TouchSheet> _sheet;
+    Ref<TouchSheet> _touchSheet;
     Ref<Container> _top, _bottom, _left; // each stays at its edge of the screen
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;

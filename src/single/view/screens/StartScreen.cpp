@@ -127,9 +127,9 @@ void StartScreen::updateProgress(double part)
         FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_HALF);
     _progress->setValue(part, PROGRESS_GROW_TIME);
     _dotsTimer.stop();
-    cancelLater(&StartScreen::startDots);
+    cancelLater(&StartScreen::startDotsAnimation);
     if (part > 0 && part < 1)
-        later(2 * PROGRESS_GROW_TIME, &StartScreen::startDots);
+        later(2 * PROGRESS_GROW_TIME, &StartScreen::startDotsAnimation);
 }
 
 /// Shows the percentage for the bar's current length, while the bar grows to a new value.
@@ -139,7 +139,7 @@ void StartScreen::showPercentage()
 }
 
 /// Shows by moving dots that the game is still loading while the bar stands still.
-void StartScreen::startDots()
+void StartScreen::startDotsAnimation()
 {
     _dotsTimer = DisplayUtil::loadingPoints(*_percentageText);
 }
@@ -168,7 +168,7 @@ void StartScreen::showButtons()
         DisplayUtil::fade(*_percentageText, FADE_TIME, false);
     }
     updateLabels();
-    readServerFlags();
+    readLoginFlags();
     updateButtons();
     if (areNew)
         fitPictureAboveButtons();
@@ -238,7 +238,7 @@ void StartScreen::updateLabels()
     _facebookButton->setLabel(LangManager::current().getLang("button_facebook"));
 }
 
-void StartScreen::readServerFlags()
+void StartScreen::readLoginFlags()
 {
     const Value& flags = CallsMap::THIRD_PARTY_LOGIN;
     const std::string platform = DisplayUtil::getPlatform();
@@ -363,7 +363,7 @@ void StartScreen::setCurrentScreen()
     const int lastWorld = levels.getMap(completed);
     const bool isNewWorld = lastWorld == world - 1 && !user.isLevelFinished(completed + 1) &&
                             completed != Context::config()["LEVELS_BATCHING"]["maxLevel"].integer();
-    if (isNewWorld && profile.unseenStory(lastWorld) != 0)
+    if (isNewWorld && profile.unseenStoryPage(lastWorld) != 0)
         toMapScreen(lastWorld); // shows the last page of that world's story, then opens the next world
     else if (isNewWorld && levels.getStoryNo(world, 1) > profile.storyNo())
         openStory(world, false);

@@ -39,9 +39,9 @@ private:
 
     void createChildren();
     void showPercentage();
-    void startDots();
+    void startDotsAnimation();
     void createButtons();
-    void readServerFlags();
+    void readLoginFlags();
     void updateButtons();
     void fitPictureAboveButtons();
     void onPlayerLoaded();

@@ -60,7 +60,7 @@ void WorldsScreen::updateLayout()
 void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
-    TutorialsModel::showTutorialFor({.trigger = "selectMap"});
+    TutorialsModel::showTutorialForEvent({.trigger = "selectMap"});
 }
 
 void WorldsScreen::onBackKey()

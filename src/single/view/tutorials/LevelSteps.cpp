@@ -58,7 +58,7 @@ bool isBombActive()
 }
 
 /// The player can match tiles and use boosters.
-bool canPlay()
+bool canMatchTiles()
 {
     return canTapTiles() && !isBombActive();
 }
@@ -100,7 +100,7 @@ void highlightPair(TutorialVO& step, const char* task)
 
 std::function<bool()> hasPair(const char* task)
 {
-    return [task] { return canPlay() && !freePairs(task).empty(); };
+    return [task] { return canMatchTiles() && !freePairs(task).empty(); };
 }
 
 /// Places the message in the middle of the screen, at this distance below the left tile.
@@ -113,7 +113,7 @@ void placeMessageBelow(TutorialVO& step, double distance)
 }
 
 /// Lets the player tap all tiles, but nothing else. The next match closes the step.
-void allowAllTiles(TutorialVO& step)
+void allowTouchesOnBoard(TutorialVO& step)
 {
     if (board())
         step.touchBubbles = {{.type = BubbleVO::Type::RECT,
@@ -126,7 +126,7 @@ void prepareMatch(TutorialVO& step)
 {
     highlightPair(step, "");
     placeMessageBelow(step, 50);
-    allowAllTiles(step);
+    allowTouchesOnBoard(step);
 }
 
 void prepareGoldenPair(TutorialVO& step)
@@ -149,7 +149,7 @@ void highlightBoard(TutorialVO& step)
 void highlightBoardAndPauseButton(TutorialVO& step)
 {
     highlightBoard(step);
-    allowAllTiles(step);
+    allowTouchesOnBoard(step);
     // the pause button is highlighted, too
     if (DisplayObject* pause = board() ? gameScreen()->pauseButton() : nullptr)
         step.touchBubbles.insert(step.touchBubbles.begin(), BubbleVO::aroundObject(*pause, {}, 0));
@@ -199,7 +199,7 @@ Tiles specialTiles(std::string_view kind)
 /// taken even while the bomb is active.
 bool canRemove(const Tiles& tiles)
 {
-    return !tiles.empty() && (tiles.front()->isSingleTapTile() ? canTapTiles() : tiles.size() > 1 && canPlay());
+    return !tiles.empty() && (tiles.front()->isSingleTapTile() ? canTapTiles() : tiles.size() > 1 && canMatchTiles());
 }
 
 /// Of tiles that need only a single tap, one is highlighted, because the message is about one tile.
@@ -220,9 +220,9 @@ TutorialStep specialTilesStep(const char* id, std::string_view kind, const char*
             .prepare = [kind](TutorialVO& step) { highlightSpecialTiles(step, kind); }};
 }
 
-bool hasNoPair()
+bool hasNoFreePair()
 {
-    return canPlay() && !gameScreen()->board()->boardUtils().hasNextMatch();
+    return canMatchTiles() && !gameScreen()->board()->boardUtils().hasNextMatch();
 }
 
 /// Explains why a tile is blocked (part 1) and which tiles are free (part 2). Tiles that the message is not about are
@@ -276,7 +276,7 @@ void highlightBooster(TutorialVO& step, const char* helper)
 
 void prepareBooster(TutorialVO& step, const char* helper)
 {
-    constexpr double ROOM_FOR_ARROW = 150;
+    constexpr double ARROW_SPACE = 150;
     if (gameScreen())
         gameScreen()->enableHelperTooltips(false);
     highlightBooster(step, helper);
@@ -284,14 +284,14 @@ void prepareBooster(TutorialVO& step, const char* helper)
         return;
     const bool isWide = Context::isLandscape(); // then the boosters are in a column at the left edge
     step.arrows = {{.direction = isWide ? "right" : "up"}};
-    step.panel.offsets = isWide ? Point{ROOM_FOR_ARROW, 0} : Point{0, ROOM_FOR_ARROW};
+    step.panel.offsets = isWide ? Point{ARROW_SPACE, 0} : Point{0, ARROW_SPACE};
 }
 
 void finishBoosterStep()
 {
-    constexpr double PAUSE = 2;
+    constexpr double TOOLTIP_DELAY = 2;
     if (gameScreen())
-        gameScreen()->enableHelperTooltips(true, PAUSE);
+        gameScreen()->enableHelperTooltips(true, TOOLTIP_DELAY);
     HelpersModel::current().restoreAllCosts();
 }
 
@@ -319,7 +319,7 @@ void giveBoosters(const char* helper)
 std::function<bool()> canUseBooster(const char* helper)
 {
     return [helper] {
-        return canPlay() && HelperAvailability::isUseful(helper) &&
+        return canMatchTiles() && HelperAvailability::isUseful(helper) &&
                !gameScreen()->getHelperAsTutorialBubble(helper).bounds.isEmpty();
     };
 }
@@ -337,7 +337,7 @@ TutorialStep boosterStep(const char* id, const char* helper, const char* shown, 
 }
 
 /// The player owns the booster from this step on.
-TutorialStep withGift(TutorialStep step)
+TutorialStep withGivenBooster(TutorialStep step)
 {
     step.givenHelper = step.helper;
     return step;
@@ -396,7 +396,7 @@ void highlightBombTile(TutorialVO& step)
 
 bool hasTimeLimit()
 {
-    return canPlay() && !GameModel::current().isInfinityTime();
+    return canMatchTiles() && !GameModel::current().isInfinityTime();
 }
 
 void highlightTime(TutorialVO& step)
@@ -416,7 +416,7 @@ std::function<void(TutorialVO&)> highlightTask(const char* type)
 
 std::function<bool()> hasTask(const char* type)
 {
-    return [type] { return canPlay() && GameModel::current().tasks.contains(type); };
+    return [type] { return canMatchTiles() && GameModel::current().tasks.contains(type); };
 }
 
 /// The second chest of a level is won by collecting gems.
@@ -493,7 +493,7 @@ const TutorialStep::Registration levelSteps{
      .shownFunnelStep = Funnel::FUNNEL_TUTORIAL8_2,
      .prepare = prepareGoldenPair},
     {.id = "level3_1_helper",
-     .isDue = hasNoPair,
+     .isDue = hasNoFreePair,
      .leadsToPanel = true,
      .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
      .prepare = prepareShuffleMessage},
@@ -504,25 +504,25 @@ const TutorialStep::Registration levelSteps{
      .prepare = prepareShuffle,
      .onEnd = finishBoosterStep},
     {.id = "bad_tiles_click1",
-     .isDue = [] { return canPlay() && board()->hasUnexplainedBlockedTile(); },
+     .isDue = [] { return canMatchTiles() && board()->hasUnexplainedBlockedTile(); },
      .isRepeatable = true,
      .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
      .prepare = prepareBlockedTiles(1),
      .onEnd = finishFirstBlockedTilesStep},
     {.id = "bad_tiles_click2",
-     .isDue = canPlay,
+     .isDue = canMatchTiles,
      .isRepeatable = true,
-     .replacesLast = true,
+     .replacesPreviousStep = true,
      .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
      .prepare = prepareBlockedTiles(2),
      .onEnd = finishSecondBlockedTilesStep},
     {.id = "idle_tutorial", .isDue = canUseBooster(Helpers::MAG_GLASS), .isRepeatable = true},
 
     // ---- advice for the whole board
-    {.id = "level3_0_advance", .isDue = canPlay, .isOptional = true, .prepare = highlightHighestPiles},
-    {.id = "level4_1_helper", .isDue = canPlay, .givenHelper = Helpers::BOMB, .prepare = highlightUsableBoosters},
-    {.id = "poi_3_1_helper", .isDue = canPlay, .givenHelper = Helpers::BOMB},
-    {.id = "poi_3_2_helper", .isDue = canPlay, .givenHelper = Helpers::BOMB},
+    {.id = "level3_0_advance", .isDue = canMatchTiles, .isOptional = true, .prepare = highlightHighestPiles},
+    {.id = "level4_1_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB, .prepare = highlightUsableBoosters},
+    {.id = "poi_3_1_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB},
+    {.id = "poi_3_2_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB},
     {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // only shown in browsers
 
     // ---- tiles that the player sees for the first time
@@ -577,23 +577,23 @@ const TutorialStep::Registration levelSteps{
      .onEnd = finishBoosterStep},
 
     // ---- boosters
-    withGift(boosterStep("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
-                         Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
+    withGivenBooster(boosterStep("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
+                                 Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
     {.id = "level2_2_1_helper",
      .isDue = canUseBooster(Helpers::LAMP),
      .leadsToPanel = true,
      .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
      .prepare = highlightFreeTiles},
-    withGift(boosterStep("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
-                         Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
-    withGift(boosterStep("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
-                         Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY)),
+    withGivenBooster(boosterStep("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
+                                 Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
+    withGivenBooster(boosterStep("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
+                                 Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY)),
     asOptional(boosterStep("level_helper_shuffle", Helpers::SHUFFLE,
                            Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
                            Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
     boosterStep("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
-     .isDue = canPlay,
+     .isDue = canMatchTiles,
      .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
      .onRead = [] { giveBoosters(Helpers::UNLOCK_ALL_LOCKS); },
      .onEnd = finishBoosterStep},

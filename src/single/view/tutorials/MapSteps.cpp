@@ -33,7 +33,7 @@ using Levels = LevelsModel;
 using Side = TutorialStep::Side;
 
 /// The player can't drag the map while a tutorial highlights something on it.
-void enableDragging(bool isEnabled)
+void setMapDragging(bool isEnabled)
 {
     if (TouchSheet* sheet = MapScreen::mapTouchSheet())
         sheet->enabled = isEnabled;
@@ -41,7 +41,7 @@ void enableDragging(bool isEnabled)
 
 void enableMapDragging()
 {
-    enableDragging(true);
+    setMapDragging(true);
 }
 
 /// Moves the map at once so that the node is visible. Positions of highlights are calculated directly afterwards, so
@@ -49,18 +49,19 @@ void enableMapDragging()
 void scrollToNode(const IMapControl* node)
 {
     // margins, since a house is surrounded by the items that it needs
-    constexpr double SIDE = 200, TOP = 250, BOTTOM = 200;
+    constexpr double SIDE_MARGIN = 200, TOP_MARGIN = 250, BOTTOM_MARGIN = 200;
     Map* map = MapScreen::shownMap();
     if (!map || !node)
         return;
     const Point place = node->bounds(Context::stage()).center();
-    const Rect seen{SIDE, TOP, AlignUtil::STAGE_WIDTH - 2 * SIDE, AlignUtil::STAGE_HEIGHT - TOP - BOTTOM};
+    const Rect seen{SIDE_MARGIN, TOP_MARGIN, AlignUtil::STAGE_WIDTH - 2 * SIDE_MARGIN,
+                    AlignUtil::STAGE_HEIGHT - TOP_MARGIN - BOTTOM_MARGIN};
     const DisplayObject& ground = *map->sheet().contents();
-    const bool isGliding = Tweens::current().isMoving(ground);
+    const bool isGliding = Tweens::current().hasRunningTween(ground);
     Tweens::current().stop(ground);
     if (!isGliding && seen.contains(place))
         return;
-    enableDragging(true);
+    setMapDragging(true);
     map->camera().zoomMap(map->layer().fromGlobal(place), false, 0, 0);
 }
 
@@ -95,10 +96,10 @@ void closeAndCancelPanels()
         map->setTouchable(true);
 }
 
-void disableDraggingAt(const IMapControl* node)
+void scrollAndDisableDragging(const IMapControl* node)
 {
     scrollToNode(node);
-    enableDragging(false);
+    setMapDragging(false);
 }
 
 // ---- path to the next level
@@ -106,7 +107,7 @@ void disableDraggingAt(const IMapControl* node)
 /// Shows the message above the guide and an arrow on the path in front of him. The map is not darkened.
 void preparePath(TutorialVO& step)
 {
-    constexpr double GUIDE = 250; // the height of the guide above the first levels
+    constexpr double GUIDE_HEIGHT = 250; // the height of the guide above the first levels
     Map* map = MapScreen::shownMap();
     if (!map || !map->node(4))
         return;
@@ -116,7 +117,7 @@ void preparePath(TutorialVO& step)
     const auto placeOf = [map](int level) { return map->layer().toGlobal(map->node(level)->pos()); };
     const Point end = placeOf(4), way = end - placeOf(3);
     step.arrows = {{.position = end, .rotation = std::atan2(-way.x, way.y)}};
-    TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, GUIDE});
+    TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, GUIDE_HEIGHT});
 }
 
 void unlockMap()
@@ -127,7 +128,7 @@ void unlockMap()
 
 void highlightSecondLevel(TutorialVO& step)
 {
-    disableDraggingAt(nodeOf(2));
+    scrollAndDisableDragging(nodeOf(2));
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
     if (level.empty() || !TutorialStep::highlight(step, {level.front()}))
         return;
@@ -156,17 +157,17 @@ void placeMessageBelow(TutorialVO& step, double distance)
 
 void prepareFirstHouse(TutorialVO& step)
 {
-    disableDraggingAt(nodeOf(Levels::FIRST_HOUSE));
-    highlightHouse(step, Levels::FIRST_HOUSE, false);
+    scrollAndDisableDragging(nodeOf(Levels::FIRST_POI));
+    highlightHouse(step, Levels::FIRST_POI, false);
     placeMessageBelow(step, -30);
 }
 
 std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 {
     return [levelNo](TutorialVO& step) {
-        disableDraggingAt(nodeOf(levelNo));
+        scrollAndDisableDragging(nodeOf(levelNo));
         highlightHouse(step, levelNo, true);
-        if (levelNo == Levels::FIRST_HOUSE)
+        if (levelNo == Levels::FIRST_POI)
             placeMessageBelow(step, -30);
     };
 }
@@ -174,14 +175,14 @@ std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 void prepareUnfinishedHouse(TutorialVO& step)
 {
     const int house = MapScreen::getLowestUnpassedPoi();
-    disableDraggingAt(nodeOf(house));
+    scrollAndDisableDragging(nodeOf(house));
     highlightHouse(step, house, true);
 }
 
 void prepareGate(TutorialVO& step)
 {
     if (const Map* map = MapScreen::shownMap())
-        disableDraggingAt(map->lock(1));
+        scrollAndDisableDragging(map->lock(1));
     TutorialStep::highlight(step, MapScreen::getGateAsTutorialBubble(1));
     placeMessageBelow(step, 15);
 }
@@ -245,8 +246,8 @@ int wonLevelCount()
 /// The first house can't be played yet, because the player still has to find items for it.
 bool isFirstHouseClosed()
 {
-    return isMapShown() && !GameModel::checkPoiReady(Levels::FIRST_HOUSE) &&
-           !UserModel::current().isLevelFinished(Levels::FIRST_HOUSE);
+    return isMapShown() && !GameModel::checkPoiReady(Levels::FIRST_POI) &&
+           !UserModel::current().isLevelFinished(Levels::FIRST_POI);
 }
 
 /// Players who own a key have already won a house, so the tutorial about houses is skipped.
@@ -316,20 +317,20 @@ const TutorialStep::Registration mapSteps{
      .prepare = prepareFirstHouse,
      .onEnd = enableMapDragging},
     {.id = "poi1_advance",
-     .isDue = isHouseUnfinished(Levels::FIRST_HOUSE),
-     .isReached = isNextHouse(Levels::FIRST_HOUSE),
+     .isDue = isHouseUnfinished(Levels::FIRST_POI),
+     .isReached = isNextHouse(Levels::FIRST_POI),
      .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI12,
      .closedFunnelStep = "clickPOI1",
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareHouse(Levels::FIRST_HOUSE),
+     .prepare = prepareHouse(Levels::FIRST_POI),
      .onEnd = enableMapDragging},
     {.id = "poi2_advance",
-     .isDue = isHouseUnfinished(Levels::SECOND_HOUSE),
-     .isReached = isNextHouse(Levels::SECOND_HOUSE),
+     .isDue = isHouseUnfinished(Levels::SECOND_POI),
+     .isReached = isNextHouse(Levels::SECOND_POI),
      .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI2,
      .closedFunnelStep = "clickPOI2",
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareHouse(Levels::SECOND_HOUSE),
+     .prepare = prepareHouse(Levels::SECOND_POI),
      .onEnd = enableMapDragging},
     {.id = "gate1_meet",
      .isDue = isMapShown,
@@ -347,7 +348,7 @@ const TutorialStep::Registration mapSteps{
      .onEnd = enableMapDragging},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
-     .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_HOUSE; }),
+     .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_POI; }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouse,
@@ -355,7 +356,7 @@ const TutorialStep::Registration mapSteps{
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse(
-         [](int house) { return house == Levels::THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
+         [](int house) { return house == Levels::THIRD_POI && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouse,
@@ -363,7 +364,7 @@ const TutorialStep::Registration mapSteps{
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse(
-         [](int house) { return house == Levels::THIRD_HOUSE && GameModel::checkPoiReady(house); }),
+         [](int house) { return house == Levels::THIRD_POI && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouse,
@@ -392,7 +393,7 @@ const TutorialStep::Registration worldSteps = [] {
         steps.push_back({.id = "finish_map_" + no + "2",
                          .isDue = isMapOfWorldShown(map),
                          .isReached = [map] { return isWorldWon(map) && !EndGameLoopModel::current().isAvailable(); },
-                         .replacesLast = true,
+                         .replacesPreviousStep = true,
                          .prepare = highlightWorldsButton});
         steps.push_back({.id = "select_map_" + std::to_string(map + 1),
                          .isDue = isNewestWorld(map + 1),

@@ -46,7 +46,7 @@ void highlightPlayButton(TutorialVO& step)
 bool isMediumNext()
 {
     const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
-    return panel && panel->isMediumNext();
+    return panel && panel->isMediumDifficultyNext();
 }
 
 void highlightMediumCard(TutorialVO& step)
@@ -103,24 +103,24 @@ void highlightHousePlayButton(TutorialVO& step)
 /// The message is above the key, so that it does not cover the button.
 void highlightLastKey(TutorialVO& step)
 {
-    constexpr double ROOM = 10;
+    constexpr double MESSAGE_MARGIN = 10;
     if (!highlightIn(step, &PoiStartPanel::getKeyAsTutorialBubble))
         return;
     const Rect& key = step.bubbles.front().bounds;
-    TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - ROOM});
+    TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - MESSAGE_MARGIN});
 }
 
 void highlightUnlimitedTime(TutorialVO& step)
 {
     if (!highlightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
         return;
-    constexpr double ROOM_FOR_ARROW = 150;
+    constexpr double ARROW_SPACE = 150;
     const Rect& button = step.bubbles.front().bounds;
     const Point size = TutorialStep::messageSize();
     // points down, since the button can be at the left or right edge
     step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
     step.panel.x = button.center().x - size.x;
-    step.panel.y = button.y - size.y - ROOM_FOR_ARROW;
+    step.panel.y = button.y - size.y - ARROW_SPACE;
 }
 
 /// The text depends on the category of the event.
@@ -163,8 +163,9 @@ bool isEarlierLevelRepeated()
 /// In this level the player chooses chests for the first time. Earlier chests open by themselves.
 bool isFirstChestChoice()
 {
-    constexpr int LEVEL = 2;
-    return GameModel::current().levelNo() == LEVEL && LevelsModel::current().autoCollectFirstLevel() == LEVEL;
+    constexpr int FIRST_CHOICE_LEVEL = 2;
+    return GameModel::current().levelNo() == FIRST_CHOICE_LEVEL &&
+           LevelsModel::current().autoCollectFirstLevel() == FIRST_CHOICE_LEVEL;
 }
 
 /// The house whose start panel is open; 0 for none.
@@ -176,7 +177,7 @@ int openHouseNumber()
 
 bool isFirstHouse()
 {
-    return openHouseNumber() == LevelsModel::FIRST_HOUSE;
+    return openHouseNumber() == LevelsModel::FIRST_POI;
 }
 
 bool isUnlimitedTimeFree()
@@ -189,15 +190,15 @@ bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return openHouseNumber() == LevelsModel::THIRD_HOUSE && std::ranges::count_if(houses, [&user](const LevelVO* each) {
-                                                                return !user.isLevelFinished(each->number);
-                                                            }) == 1;
+    return openHouseNumber() == LevelsModel::THIRD_POI && std::ranges::count_if(houses, [&user](const LevelVO* each) {
+                                                              return !user.isLevelFinished(each->number);
+                                                          }) == 1;
 }
 
 bool areItemsMissing()
 {
     const PoiUnlockPanel* panel = PopUpManager::current().getPanel<PoiUnlockPanel>();
-    return panel && panel->poiLevelNo() <= LevelsModel::THIRD_HOUSE &&
+    return panel && panel->poiLevelNo() <= LevelsModel::THIRD_POI &&
            UserModel::current().isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
            !panel->getItemsAsTutorialBubble().empty();
 }

@@ -32,7 +32,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
                              .isClockHeld = true,
                              .decodesPicturesOnDemand = true,
                              .packagedFolder = "build/content",
-                             .privateFolder = folder.path()}};
+                             .writableFolder = folder.path()}};
     Ref<Container> root = make<Container>();
     Renderer renderer{[this] { return root; }, {0, 0, 768, 1366}};
     EventSender dispatcher;
@@ -262,15 +262,15 @@ TEST_F(BoardTest, gems_and_hints_are_visible_on_every_symbol)
             count += std::abs(from[i].*light - to[i].*light) > MIN_DIFFERENCE;
         return count / static_cast<double>(from.size());
     };
-    constexpr int WIDTH = 78, HEIGHT = 96, CORNER = 30;
+    constexpr int TILE_WIDTH = 78, TILE_HEIGHT = 96, CORNER = 30;
     constexpr double MIN_CHANGED_PART = 0.15;
     for (const char* symbol :
          {"01", "09", "11", "16", "19", "28", "31", "32", "33", "41", "43", "44", "51", "54", "61", "64"}) {
         const Ref<Tile> tile = createTile(symbol);
-        const auto whole = captureLights(WIDTH, HEIGHT), corner = captureLights(CORNER, CORNER);
+        const auto whole = captureLights(TILE_WIDTH, TILE_HEIGHT), corner = captureLights(CORNER, CORNER);
         tile->hint();
         play(0.3);
-        EXPECT_GT(changedPart(whole, captureLights(WIDTH, HEIGHT), &Light::blue), MIN_CHANGED_PART)
+        EXPECT_GT(changedPart(whole, captureLights(TILE_WIDTH, TILE_HEIGHT), &Light::blue), MIN_CHANGED_PART)
             << "hint on " << symbol;
         tile->unhint();
         tile->setTask(ITile::Task::GEM);
@@ -403,7 +403,7 @@ TEST_F(BoardTest, all_tiles_share_two_selection_clips)
 {
     const Ref<Tile> one = createTile(), two = createTile(), three = createTile();
     one->select();
-    const Ref<Clip> secondClip = clips->freeClickClip(false);
+    const Ref<Clip> secondClip = clips->unusedClickClip(false);
     two->select();
     EXPECT_TRUE(isShown(secondClip, *two));
     three->select();
@@ -495,19 +495,19 @@ TEST_F(BoardTest, the_marks_of_a_tutorial_disappear_with_it)
     play(0.4);
     const auto dark = screenshot();
     EXPECT_NE(dark, hinted);
-    dispatcher.send(TutorialEvent::TUTORIAL_OVER);
+    dispatcher.send(TutorialEvent::TUTORIAL_CLOSED);
     board->allTiles()[0]->showRedHint();
     board->allTiles()[0]->showTutorialDisabler(); // as the next tutorial step does; the tile must not flicker
     for (int i = 0; i < 20; ++i, play(0.02))
         EXPECT_EQ(screenshot(), dark) << i;
-    dispatcher.send(TutorialEvent::TUTORIAL_OVER);
+    dispatcher.send(TutorialEvent::TUTORIAL_CLOSED);
     play(0.4);
     EXPECT_EQ(screenshot(), initial);
 }
 
 TEST_F(BoardTest, a_missing_clip_is_replaced_by_an_empty_one)
 {
-    const Ref<Clip> clip = root->addChild(assets.createClip("Nowhere", "GameAll"));
+    const Ref<Clip> clip = root->addChild(assets.createClipOrEmpty("Nowhere", "GameAll"));
     clip->setLooping(false);
     int endCount = 0;
     clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&](const ClipEvent&) {

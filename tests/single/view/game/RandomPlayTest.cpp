@@ -21,14 +21,14 @@ namespace {
 /// gives another sequence of events, and `KELMARA_ATTEMPTS=100000` makes the test longer.
 struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     static constexpr int ATTEMPTS = 25;
-    static constexpr int FREE_LEVELS = 20; // after these levels, boosters cost coins or an ad
-    static constexpr int FEW_COINS = 180;  // sometimes enough to buy something
+    static constexpr int LEVELS_WITH_FREE_BOOSTERS = 20; // after these levels, boosters cost coins or an ad
+    static constexpr int FEW_COINS = 180;                // sometimes enough to buy something
     const unsigned seed = GetParam() + static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0));
 
     void SetUp() override
     {
         start();
-        for (int level = 1; level <= FREE_LEVELS; ++level)
+        for (int level = 1; level <= LEVELS_WITH_FREE_BOOSTERS; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
         run->play(1);
         start();

@@ -115,14 +115,14 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
 
 TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
 {
-    constexpr double SHADOW = 16; // height of the shadow of a bar
+    constexpr double SHADOW_WIDTH = 16; // height of the shadow of a bar
     for (const auto& [width, height] : {std::pair{540, 960}, {900, 900}, {960, 720}, {1280, 720}, {1600, 720}}) {
         Window::current().resize(width, height);
         openEventMap(ExampleEvents::CART_ID, 5);
         const DisplayObject* chest = GameRun::find(Context::stage(), "chest5");
         ASSERT_TRUE(chest);
         for (const Rect& cover : LiveOpMapScreen::coveredAreas())
-            EXPECT_LT(intersect(chest->bounds(Context::stage()), cover).height, SHADOW) << width;
+            EXPECT_LT(intersect(chest->bounds(Context::stage()), cover).height, SHADOW_WIDTH) << width;
     }
 }
 

@@ -14,7 +14,7 @@ using DialogueTest = GameTest;
 
 TEST_F(DialogueTest, all_texts_of_guides_fit_into_the_speech_bubble)
 {
-    constexpr double WIDTH = 292, HEIGHT = 136; // size of the area for texts in the speech bubble
+    constexpr double MAX_TEXT_WIDTH = 292, MAX_TEXT_HEIGHT = 136; // size of the area for texts in the speech bubble
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap(); }));
@@ -28,7 +28,7 @@ TEST_F(DialogueTest, all_texts_of_guides_fit_into_the_speech_bubble)
                 continue;
             text.setText(translation.text());
             const Rect textBounds = text.textBounds();
-            EXPECT_TRUE(textBounds.width <= WIDTH && textBounds.height <= HEIGHT)
+            EXPECT_TRUE(textBounds.width <= MAX_TEXT_WIDTH && textBounds.height <= MAX_TEXT_HEIGHT)
                 << locale["id"].text() << " " << key << " " << translation.text();
             EXPECT_GE(text.fittedSize(), PanelFaults::MIN_LETTER_SIZE)
                 << locale["id"].text() << " " << translation.text();

@@ -16,7 +16,7 @@ struct TestLevel : IMapControl {
         addChild(make<Quad>(100, 100));
         setPosition(position);
         addListener<TouchEvent>(TouchEvent::TOUCH, *this, [this](const TouchEvent& event) {
-            taps += event.on(*this, Touch::Phase::ENDED) != nullptr;
+            taps += event.findTouch(*this, Touch::Phase::ENDED) != nullptr;
         });
     }
     int zone() const override { return 1; }

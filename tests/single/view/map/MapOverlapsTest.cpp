@@ -62,7 +62,7 @@ TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
     std::vector<std::string> faults;
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
         Window::current().resize(width, height);
-        for (int next = 45; next + 20 < UserModel::releasedLevels();
+        for (int next = 45; next + 20 < UserModel::lastReleasedLevel();
              next += numberFromEnvironment("KELMARA_ROAD", 47)) {
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
             run->play(1);
@@ -123,9 +123,9 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
             const Rect freeArea =
                 map.matrixTo(&Context::stage()).boundsOf(OccupiedAreas::areaBetweenBars(map.localBounds()));
             const Point corner{end.x > 0 ? freeArea.x : freeArea.right(), end.y > 0 ? freeArea.y : freeArea.bottom()};
-            constexpr double SHADOW = 17; // width of the shadows around buttons, which also take touches
-            for (const double distance : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
-                for (const Point offset : {Point{distance, SHADOW}, {SHADOW, distance}}) {
+            constexpr double SHADOW_WIDTH = 17; // width of the shadows around buttons, which also take touches
+            for (const double distance : {SHADOW_WIDTH, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
+                for (const Point offset : {Point{distance, SHADOW_WIDTH}, {SHADOW_WIDTH, distance}}) {
                     const Point position{corner.x + end.x * offset.x, corner.y + end.y * offset.y};
                     const DisplayObject* hit = Context::stage().hitTest(position);
                     EXPECT_TRUE(hit && hit->isInside(map.sheet()))
@@ -137,7 +137,7 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
 
 TEST_F(MapOverlapsTest, all_event_buttons_can_be_tapped_and_fit_between_the_bars)
 {
-    constexpr double MIN_WIDTH = 90; // stage units; narrower buttons would be hard to tap
+    constexpr double MIN_BUTTON_WIDTH = 90; // stage units; narrower buttons would be hard to tap
     Progress::winLevelsUpTo(40);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
@@ -155,7 +155,7 @@ TEST_F(MapOverlapsTest, all_event_buttons_can_be_tapped_and_fit_between_the_bars
             const DisplayObject* button = GameRun::find(Context::stage(), std::string(event) + "Button");
             ASSERT_TRUE(button) << event;
             EXPECT_GE(button->bounds(Context::stage()).y, top) << event;
-            EXPECT_GT(button->bounds(Context::stage()).width, MIN_WIDTH) << event;
+            EXPECT_GT(button->bounds(Context::stage()).width, MIN_BUTTON_WIDTH) << event;
         }
         EXPECT_EQ(CoverFaults::find(), std::vector<std::string>());
         const DisplayObject* arrow = GameRun::find(Context::stage(), "eglArrow");

@@ -15,7 +15,7 @@ size_t countLetters(std::string_view text)
 
 /// Removes the number from the keys of houses and gates ("poi12" becomes "poi"), since their names are shown in the
 /// same places.
-std::string_view sharedKey(std::string_view key)
+std::string_view keyGroup(std::string_view key)
 {
     const std::string_view kind = key.substr(0, key.find_last_not_of("0123456789") + 1);
     return kind == "poi" || kind == "lock" ? kind : key;
@@ -28,11 +28,11 @@ void setLanguageWithLongestTexts()
     std::map<std::string_view, std::string> longest;
     for (const Value& locale : locales.items())
         for (const auto& [key, text] : locale["keys"].members())
-            if (std::string& known = longest[sharedKey(key)]; countLetters(text.view()) > countLetters(known))
+            if (std::string& known = longest[keyGroup(key)]; countLetters(text.view()) > countLetters(known))
                 known = text.text();
     const Value texts = Value::record({});
     for (const auto& [key, text] : locales[0]["keys"].members())
-        texts.set(key, longest[sharedKey(key)]);
+        texts.set(key, longest[keyGroup(key)]);
     LangManager::current().loadLangObject(texts, "longest");
     LangManager::current().setLocale("longest");
 }

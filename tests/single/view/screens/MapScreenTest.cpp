@@ -34,7 +34,7 @@
 namespace {
 
 /// Options for a server that enables the button for ads on the map.
-GameServer::Options withAds()
+GameServer::Options optionsWithAds()
 {
     GameServer::Options options = SERVER_OPTIONS;
     options.tableChanges = *Json::read(R"({"SERVER_ADS": {"showAds": true, "triggers": [{"name": "MapAd"}]}})");
@@ -42,12 +42,13 @@ GameServer::Options withAds()
 }
 
 struct MapScreenTest : GameTest {
-    MapScreenTest() : GameTest(withAds()) {}
+    MapScreenTest() : GameTest(optionsWithAds()) {}
     static Rect boundsWithoutShadow(const Button& button)
     {
-        constexpr double SHADOW = 12;
+        constexpr double SHADOW_WIDTH = 12;
         const Rect bounds = button.bounds(Context::stage());
-        return {bounds.x + SHADOW, bounds.y + SHADOW, bounds.width - 2 * SHADOW, bounds.height - 2 * SHADOW};
+        return {bounds.x + SHADOW_WIDTH, bounds.y + SHADOW_WIDTH, bounds.width - 2 * SHADOW_WIDTH,
+                bounds.height - 2 * SHADOW_WIDTH};
     }
     void openScreen(const char* screen)
     {
@@ -192,7 +193,7 @@ TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
 
 TEST_F(MapScreenTest, taps_on_the_bottom_bar_do_not_reach_the_map)
 {
-    constexpr int STEP = 8;
+    constexpr int GRID_STEP = 8;
     openScreen(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
@@ -200,8 +201,8 @@ TEST_F(MapScreenTest, taps_on_the_bottom_bar_do_not_reach_the_map)
     for (const char* orientation : {"upright", "wide"}) {
         const Rect bar = GameRun::find(Context::stage(), "bottomBarSupport")->bounds(Context::stage());
         int places = 0, onMap = 0;
-        for (int y = 0; y < shape->height(); y += STEP)
-            for (int x = 0; x < shape->width(); x += STEP) {
+        for (int y = 0; y < shape->height(); y += GRID_STEP)
+            for (int x = 0; x < shape->width(); x += GRID_STEP) {
                 const DisplayObject* hit = Context::stage().hitTest({bar.x + x, bar.y + y});
                 if (!hit || !shape->isOpaque(x, y))
                     continue;
@@ -243,7 +244,7 @@ TEST_F(MapScreenTest, offers_are_translated_when_the_language_changes)
 
 TEST_F(MapScreenTest, the_sign_about_new_levels_is_always_shown_after_the_last_level)
 {
-    const int last = UserModel::releasedLevels();
+    const int last = UserModel::lastReleasedLevel();
     Progress::winLevelsUpTo(last);
     for (int times = 0; times < 2; ++times) {
         openScreen(ScreensMap::MAP_SCREEN);

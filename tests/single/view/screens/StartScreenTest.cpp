@@ -50,9 +50,9 @@ TEST_F(StartScreenTest, there_is_always_a_button_to_start_the_game)
 /// Foldable phones have nearly square screens.
 TEST_F(StartScreenTest, the_buttons_are_inside_the_screen_for_all_aspect_ratios)
 {
-    constexpr int HEIGHT = 800;
+    constexpr int SCREEN_HEIGHT = 800;
     for (double aspectRatio = 0.4; aspectRatio < 2.5; aspectRatio += 0.05) {
-        Window::current().resize(static_cast<int>(HEIGHT * aspectRatio), HEIGHT);
+        Window::current().resize(static_cast<int>(SCREEN_HEIGHT * aspectRatio), SCREEN_HEIGHT);
         for (const char* label : {"Just play", "Sign in"}) {
             const DisplayObject* button = GameRun::find(Context::stage(), label);
             ASSERT_TRUE(button) << label;

@@ -21,8 +21,8 @@
 namespace {
 
 constexpr double COUNTDOWN_INTERVAL = 1, DECLINE_DELAY = 0.6;
-constexpr int DOUBLE_TICK_SECONDS = 3;  // how many of the last seconds tick twice
-constexpr double COINS_BAR_HEIGHT = 30; // height of the coins bar above the alert's background
+constexpr int SECONDS_WITH_DOUBLE_TICK = 3; // how many of the last seconds tick twice
+constexpr double COINS_BAR_HEIGHT = 30;     // height of the coins bar above the alert's background
 
 std::string coinsText()
 {
@@ -59,7 +59,7 @@ void BuyHelperAlert::createChildren()
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::updatePosition);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onOpened);
     listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::resumeOffer);
-    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserData);
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserDataChange);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &BuyHelperAlert::onAdsReady);
     countDown(static_cast<int>(Context::config()["OUT_OF_MOVES_COUNT_DOWN_TIMER"].integer()));
     OAlert::createChildren();
@@ -75,7 +75,8 @@ void BuyHelperAlert::createButtons(const LayoutParts& parts, const HelperVO& hel
     price.image("currencySymbol", "bars/coin");
     price.text("txtCost", StringUtil::addDigitSeparators(helper.cost));
     helperButton->setPrice(std::to_string(helper.cost));
-    useButton = parts.button("useButton", "panels/okButton", texts.getLang(offer.useLabel), [this] { onUseClick(); });
+    useButton =
+        parts.button("useButton", "panels/okButton", texts.getLang(offer.useButtonLabel), [this] { onUseClick(); });
     const bool hasPrice = helper.cost > 0 && !isFree, isForSale = hasPrice && helper.amount == 0;
     helperButton->setVisible(isForSale);
     useButton->setVisible(!isForSale);
@@ -118,18 +119,18 @@ void BuyHelperAlert::countDown(int seconds)
     const bool isFirst = std::exchange(_secondsLeft, seconds) == 0; // then no tick, since the alert's own sound plays
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
-        playTick(seconds > DOUBLE_TICK_SECONDS ? 1 : 2);
+        playTicks(seconds > SECONDS_WITH_DOUBLE_TICK ? 1 : 2);
     if (seconds > 0)
         _countdown = later(COUNTDOWN_INTERVAL, &BuyHelperAlert::countDown, seconds - 1);
     else
         _countdown = later(DECLINE_DELAY, &BuyHelperAlert::decline);
 }
 
-void BuyHelperAlert::playTick(int times)
+void BuyHelperAlert::playTicks(int times)
 {
     SoundsManager::current().playSound("second");
     if (times > 1)
-        timer(500ms, &BuyHelperAlert::playTick, times - 1);
+        timer(500ms, &BuyHelperAlert::playTicks, times - 1);
 }
 
 /// Called when any panel has closed. If this alert is on top again, the player can choose again and the countdown
@@ -146,7 +147,7 @@ void BuyHelperAlert::resumeOffer()
 
 // ---- the player's choice
 
-bool BuyHelperAlert::acceptChoice()
+bool BuyHelperAlert::tryAcceptChoice()
 {
     if (std::exchange(_hasChosen, true))
         return false;
@@ -156,11 +157,11 @@ bool BuyHelperAlert::acceptChoice()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (acceptChoice())
-        useBooster();
+    if (tryAcceptChoice())
+        useOfferedHelper();
 }
 
-void BuyHelperAlert::useBooster()
+void BuyHelperAlert::useOfferedHelper()
 {
     HelpersModel::current().useHelper(offer.helper, {.isFree = isFree});
     close();
@@ -168,13 +169,13 @@ void BuyHelperAlert::useBooster()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (acceptChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (tryAcceptChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 
 void BuyHelperAlert::decline()
 {
-    if (!acceptChoice())
+    if (!tryAcceptChoice())
         return;
     close();
     GameModel::current().endGame(offer.ending);
@@ -182,7 +183,7 @@ void BuyHelperAlert::decline()
 
 void BuyHelperAlert::askToExit()
 {
-    if (acceptChoice())
+    if (tryAcceptChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
@@ -191,7 +192,7 @@ void BuyHelperAlert::askToExit()
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
-    if (acceptChoice())
+    if (tryAcceptChoice())
         dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
                          {.initObj = {.placement = offer.adPlacement, .onClosed = [own = Weak(this)] {
                                           if (own)
@@ -205,7 +206,7 @@ void BuyHelperAlert::onAdsReady()
         adsButton->setEnabled(AdMediationModel::current().isReady(offer.adPlacement));
 }
 
-void BuyHelperAlert::onUserData()
+void BuyHelperAlert::onUserDataChange()
 {
     _txtBalance->setText(coinsText());
 }

@@ -20,11 +20,11 @@ public:
 
 protected:
     struct Offer {
-        std::string layout;           // the first part of the alert's layout keys
-        std::string helper;           // the name of the booster
-        std::string ending;           // the level's end type if the player declines
-        std::string title, useLabel;  // keys of texts
-        std::string adPlacement = {}; // the placement of the ad; empty for none
+        std::string layout;                // the first part of the alert's layout keys
+        std::string helper;                // the name of the booster
+        std::string ending;                // the level's end type if the player declines
+        std::string title, useButtonLabel; // keys of texts
+        std::string adPlacement = {};      // the placement of the ad; empty for none
     };
     explicit BuyHelperAlert(Offer offer) : offer(std::move(offer)) { offsets = Point(); }
 
@@ -37,7 +37,7 @@ protected:
     virtual void onOpened();
     /// Called for the close button and the back key.
     virtual void onEndGameClick() { askToExit(); }
-    void onBackKey() override { onEndGameClick(); }
+    void closeByBackKey() override { onEndGameClick(); }
 
     void decline();
     /// Asks whether the player wants to leave the level. If he stays, the countdown continues.
@@ -56,15 +56,15 @@ private:
     void updatePosition();
 
     void countDown(int seconds);
-    void playTick(int times);
+    void playTicks(int times);
     /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
-    bool acceptChoice();
+    bool tryAcceptChoice();
     void onUseClick();
     void onBuyClick();
-    void useBooster();
+    void useOfferedHelper();
     void onAdsClick();
     void resumeOffer();
 
-    void onUserData();
+    void onUserDataChange();
     void onAdsReady();
 };

@@ -93,7 +93,7 @@ void ExitGameAlert::onExit()
 void ExitGameAlert::close(std::function<void()> onClose)
 {
     OAlert::close(std::move(onClose));
-    dispatcher->send(SettingsEvent::SELECT);
+    dispatcher->send(SettingsEvent::CLOSE_SETTINGS);
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

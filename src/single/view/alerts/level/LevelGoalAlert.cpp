@@ -19,7 +19,7 @@ namespace {
 
 constexpr double VERTICAL_PADDING = 70; // how much higher the background is than all rows
 // The rows look centred if they are this much higher, because the background has a thick lower edge.
-constexpr double ROWS_OFFSET = 3;
+constexpr double GOALS_UPWARD_OFFSET = 3;
 
 /// A row with the icon and the text of a task.
 struct GoalView : Container {
@@ -53,7 +53,7 @@ void LevelGoalAlert::createGoals(const std::vector<TaskVO>& tasks)
     for (const TaskVO& task : tasks)
         goals->addChild(make<GoalView>(task.type));
     support->setHeight(goals->height() + VERTICAL_PADDING);
-    AlignUtil::centerMiddle(support, goals.get(), {0, -ROWS_OFFSET});
+    AlignUtil::centerMiddle(support, goals.get(), {0, -GOALS_UPWARD_OFFSET});
 }
 
 void LevelGoalAlert::onStageTouch(const TouchEvent& event)

@@ -20,7 +20,7 @@ NoPossibleMovesAlert::NoPossibleMovesAlert()
                       .helper = HelpersModel::SHUFFLE,
                       .ending = GameModel::END_TASKS_LOSE,
                       .title = "alert_noPossibleMoves_title",
-                      .useLabel = "button_free",
+                      .useButtonLabel = "button_free",
                       .adPlacement = AdMediationModel::AD_NO_MOVES})
 {
 }
@@ -33,18 +33,18 @@ void NoPossibleMovesAlert::createChildren()
     if (!init.helper.empty())
         offer.helper = init.helper;
     if (!isFree && HelpersModel::current().getAmount(offer.helper) > 0)
-        offer.useLabel = "button_use"; // the player already owns the booster
+        offer.useButtonLabel = "button_use"; // the player already owns the booster
     if (!GameModel::current().isInfinityTime())
         offer.ending = GameModel::END_MOVESOUT;
     BuyHelperAlert::createChildren();
     if (useButton && !isTutor)
-        showOwnedAmount();
+        showOwnedHelperCount();
 }
 
-void NoPossibleMovesAlert::showOwnedAmount()
+void NoPossibleMovesAlert::showOwnedHelperCount()
 {
     const Ref<GiftsNotification> badge = useButton->container().addChild(make<GiftsNotification>(false));
-    badge->setValue(HelpersModel::current().getAmount(offer.helper));
+    badge->showCount(HelpersModel::current().getAmount(offer.helper));
     badge->moveToCorner(useButton->support()->width());
 }
 
@@ -64,11 +64,11 @@ void NoPossibleMovesAlert::onOpened()
 
 void NoPossibleMovesAlert::onEndGameClick()
 {
-    if (_wasWarned)
+    if (_wasResetWarningShown)
         return decline();
-    _wasWarned =
-        LiveOpsModel::showResetWarning() && TutorialsModel::showTutorialFor({.trigger = "failResetTrainingProgress"});
-    if (_wasWarned)
+    _wasResetWarningShown = LiveOpsModel::showResetWarning() &&
+                            TutorialsModel::showTutorialForEvent({.trigger = "failResetTrainingProgress"});
+    if (_wasResetWarningShown)
         stopCountdown(); // the countdown continues when the tutorial has closed
     else
         askToExit();

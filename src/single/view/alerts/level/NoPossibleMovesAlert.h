@@ -23,8 +23,8 @@ protected:
     void onEndGameClick() override;
 
 private:
-    bool _wasWarned = false;
+    bool _wasResetWarningShown = false;
 
-    void showOwnedAmount();
+    void showOwnedHelperCount();
     static BubbleVO highlightOf(DisplayObject& button);
 };

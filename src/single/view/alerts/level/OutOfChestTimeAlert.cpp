@@ -12,7 +12,7 @@ OutOfChestTimeAlert::OutOfChestTimeAlert()
                       .helper = HelpersModel::CLOCK,
                       .ending = GameModel::END_TIMEOUT,
                       .title = "alert_outOfTime_title",
-                      .useLabel = "button_use"})
+                      .useButtonLabel = "button_use"})
 {
 }
 

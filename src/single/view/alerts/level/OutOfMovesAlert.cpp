@@ -12,7 +12,7 @@ OutOfMovesAlert::OutOfMovesAlert()
                       .helper = HelpersModel::GET_ALL_GEMS,
                       .ending = GameModel::END_MOVESOUT,
                       .title = "alert_outOfMoves_title",
-                      .useLabel = "button_use"})
+                      .useButtonLabel = "button_use"})
 {
 }
 

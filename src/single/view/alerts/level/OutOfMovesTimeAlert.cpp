@@ -13,7 +13,7 @@ OutOfMovesTimeAlert::OutOfMovesTimeAlert()
                       .helper = HelpersModel::EXTRA_TIME_RESHUFFLE,
                       .ending = GameModel::END_MOVESOUT,
                       .title = "alert_noPossibleMoves_title",
-                      .useLabel = "button_free"})
+                      .useButtonLabel = "button_free"})
 {
 }
 

@@ -13,7 +13,7 @@ OutOfTimeAlert::OutOfTimeAlert()
                       .helper = HelpersModel::EXTRA_TIME,
                       .ending = GameModel::END_TIMEOUT,
                       .title = "alert_outOfTime_title",
-                      .useLabel = "button_use",
+                      .useButtonLabel = "button_use",
                       .adPlacement = AdMediationModel::AD_NO_TIME})
 {
 }

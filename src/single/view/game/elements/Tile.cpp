@@ -35,18 +35,18 @@ void Tile::dispose()
 {
     Container::dispose();
     const auto onDestroyed = std::exchange(_onDestroyed, nullptr);
-    if (onDestroyed && !_destroyedOwner.hasEnded())
+    if (onDestroyed && !_onDestroyedOwner.hasEnded())
         onDestroyed();
 }
 
 Point Tile::crd() const
 {
-    return {place.posX * BoardConfig::STEP_X, place.posY * BoardConfig::STEP_Y};
+    return {place.posX * BoardConfig::CELL_WIDTH, place.posY * BoardConfig::CELL_HEIGHT};
 }
 
 Point Tile::center() const
 {
-    return matrix() * Point{BoardConfig::STEP_X, BoardConfig::STEP_Y};
+    return matrix() * Point{BoardConfig::CELL_WIDTH, BoardConfig::CELL_HEIGHT};
 }
 
 void Tile::moveToPos()
@@ -108,10 +108,10 @@ void Tile::clearTutorialMarks()
 
 void Tile::errorShake(double delay, double duration, double distance)
 {
-    constexpr int SWINGS = 4;
+    constexpr int SWING_COUNT = 4;
     _shakeTween.stop();
-    _shakeTween = tween([this, distance](double at) { _view->setX(shakeOffset(at) * distance); }, SWINGS * duration, 0,
-                        SWINGS, Ease::linear)
+    _shakeTween = tween([this, distance](double at) { _view->setX(shakeOffset(at) * distance); },
+                        SWING_COUNT * duration, 0, SWING_COUNT, Ease::linear)
                       .after(delay);
 }
 
@@ -140,7 +140,7 @@ void Tile::startStarTrail()
 
 void Tile::whenDestroyed(const Owner& owner, std::function<void()> onDestroyed)
 {
-    _destroyedOwner = owner.lifetime();
+    _onDestroyedOwner = owner.lifetime();
     _onDestroyed = std::move(onDestroyed);
 }
 
@@ -164,7 +164,7 @@ void Tile::fadeAway()
 void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 {
     constexpr double SCALE_ON_TILE = 0.5; // the diamond's scale while it is attached to the tile
-    _diamond = addChild(AssetsManager::current().createClip("Diamond", "GameBase"));
+    _diamond = addChild(AssetsManager::current().createClipOrEmpty("Diamond", "GameBase"));
     _diamond->setPosition(1, 1);
     _diamond->setScale(SCALE_ON_TILE);
     _diamond->setLooping(false);

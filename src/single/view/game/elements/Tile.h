@@ -82,7 +82,7 @@ private:
     bool _isRemoved = false;
     Tween _shakeTween;
     Ref<Clip> _diamond;
-    Lifetime _destroyedOwner;
+    Lifetime _onDestroyedOwner;
     std::function<void()> _onDestroyed;
 
     void setSelected(bool isSelected);

@@ -14,7 +14,7 @@ TileClips::~TileClips()
 
 Ref<Clip> TileClips::createClip(const char* name)
 {
-    const Ref<Clip> clip = AssetsManager::current().createClip(name, "GameBase");
+    const Ref<Clip> clip = AssetsManager::current().createClipOrEmpty(name, "GameBase");
     clip->setPosition(1, 1);
     clip->setTouchable(false);
     clip->setLooping(false);
@@ -22,7 +22,7 @@ Ref<Clip> TileClips::createClip(const char* name)
     return clip;
 }
 
-const Ref<Clip>& TileClips::freeClickClip(bool isGolden) const
+const Ref<Clip>& TileClips::unusedClickClip(bool isGolden) const
 {
     const Pair& clips = isGolden ? _goldenClickClips : _clickClips;
     return clips[0]->parent() ? clips[1] : clips[0];

@@ -13,7 +13,7 @@ public:
     ~TileClips() override;
 
     /// A clip that is not in use; if both are, the second one is taken from its tile.
-    const Ref<Clip>& freeClickClip(bool isGolden) const;
+    const Ref<Clip>& unusedClickClip(bool isGolden) const;
     const Ref<Clip>& bestMatchClip() const { return _bestMatchClip; }
 
     /// Shows the clip on top of the target until the clip ends.

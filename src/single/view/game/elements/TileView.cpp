@@ -37,7 +37,7 @@ std::string symbolKey(const std::string& symbol)
 } // namespace
 
 TileView::TileView()
-    : _back(addPicture(*this, "tovels/bg")),
+    : _background(addPicture(*this, "tovels/bg")),
       _icons(addChild(make<Container>())),
       _frame(addPicture(*this, "tovels/select", markPosition("Tile.select"))),
       _darkLayer(addPicture(*this, "tovels/disabled", markPosition("Tile.disabled")))
@@ -96,14 +96,15 @@ void TileView::showIcons()
     const bool isGold = _appearance.task == ITile::Task::GOLD;
     const bool areShown = isGold || !_isSymbolHidden;
     _icons->setVisible(areShown);
-    _back->setVisible(!areShown || (!isGold && _appearance.helper.empty())); // these pictures contain the tile's back
+    _background->setVisible(!areShown ||
+                            (!isGold && _appearance.helper.empty())); // these pictures contain the tile's back
 }
 
 void TileView::showClock(bool isPlayed)
 {
     if (_clockClip)
         return;
-    _clockClip = _icons->addChild(AssetsManager::current().createClip("TimeTile", "GameAll"));
+    _clockClip = _icons->addChild(AssetsManager::current().createClipOrEmpty("TimeTile", "GameAll"));
     _clockClip->setLooping(false);
     _clockClip->playFrom(isPlayed ? 1 : _clockClip->frameCount() - 1);
     addPicture(*_icons, symbolKey("t"), {1, 1});
@@ -113,17 +114,17 @@ void TileView::showClock(bool isPlayed)
 /// recognised.
 void TileView::select(bool isSelected)
 {
-    constexpr double GLOW = 0.6;
+    constexpr double START_ALPHA = 0.6;
     _isSelected = isSelected;
     if (!_hint)
         resetPosition();
-    _frame->setAlpha(std::max(_frame->alpha(), isSelected ? GLOW : 0.0));
+    _frame->setAlpha(std::max(_frame->alpha(), isSelected ? START_ALPHA : 0.0));
     tween(*_frame, 0.2, {.alpha = isSelected ? 1.0 : 0.0});
     if (isShowing(_clickClip) == isSelected || !TileClips::exists())
         return;
     if (!isSelected)
         return TileClips::stop(*_clickClip);
-    _clickClip = TileClips::current().freeClickClip(_appearance.task == ITile::Task::GOLD);
+    _clickClip = TileClips::current().unusedClickClip(_appearance.task == ITile::Task::GOLD);
     TileClips::play(_clickClip, *this);
 }
 
@@ -138,7 +139,7 @@ void TileView::highlight(bool isHinted)
         return;
     }
     const bool isGold = _appearance.task == ITile::Task::GOLD;
-    _hint = AssetsManager::current().createClip(isGold ? "TileHintGold" : "TileHint", "GameAll");
+    _hint = AssetsManager::current().createClipOrEmpty(isGold ? "TileHintGold" : "TileHint", "GameAll");
     _hint->setTouchable(false);
     _hint->setLooping(false);
     listen(*_hint, ClipEvent::COMPLETE, &TileView::repeatHint);
@@ -150,7 +151,7 @@ void TileView::highlight(bool isHinted)
     _pulseTween =
         tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE_GROWTH}, Ease::linear)
             .repeat(Tween::FOREVER)
-            .returning();
+            .alternatingDirection();
 }
 
 void TileView::resetPosition()

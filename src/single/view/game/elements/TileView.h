@@ -44,7 +44,7 @@ public:
     void showTutorialDisabler(bool isShown);
 
 private:
-    const Ref<Image> _back;
+    const Ref<Image> _background;
     const Ref<Container> _icons;
     const Ref<Image> _frame; // shown while the tile is selected
     const Ref<Image> _darkLayer;

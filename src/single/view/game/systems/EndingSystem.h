@@ -17,7 +17,7 @@ public:
     /// True as soon as the level's tasks are done.
     bool isEndingInitiated() const { return _isEndingInitiated; }
     /// Like `isEndingInitiated`, but can also be called when there is no board.
-    static bool isEnding() { return exists() && current()._isEndingInitiated; }
+    static bool isLevelEnding() { return exists() && current()._isEndingInitiated; }
 
     std::string traceInfo() const;
 

@@ -28,8 +28,8 @@ static const DataReaders::TuningReader tuning{HelpersSystem::readTuning};
 
 namespace {
 
-constexpr int CLOCK_TICKS = 3;
-constexpr double BOMB_DELAY = 0.21; // seconds until a thrown bomb counts as used
+constexpr int CLOCK_TICK_COUNT = 3;
+constexpr double BOMB_USED_DELAY = 0.21; // seconds until a thrown bomb counts as used
 /// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
 constexpr double LAMP_OFF_DELAY = 1.2;
 
@@ -153,7 +153,7 @@ void HelpersSystem::applyShuffle()
 
 void HelpersSystem::applyExtraTimeReshuffle()
 {
-    playClockSound(CLOCK_TICKS);
+    playClockSound(CLOCK_TICK_COUNT);
     reshuffle("extraTimeReshuffle", false);
 }
 
@@ -180,21 +180,21 @@ void HelpersSystem::onShuffled(const std::string& helper)
 /// Only plays the sound, since `TimeSystem` adds the seconds.
 void HelpersSystem::applyClock()
 {
-    playClockSound(CLOCK_TICKS);
+    playClockSound(CLOCK_TICK_COUNT);
     timer(100ms, &HelpersSystem::finish, "clock");
 }
 
 void HelpersSystem::applyExtraTime()
 {
-    playClockSound(CLOCK_TICKS);
+    playClockSound(CLOCK_TICK_COUNT);
     timer(100ms, &HelpersSystem::finish, "extraTime");
 }
 
 void HelpersSystem::playClockSound(int times)
 {
-    constexpr double BETWEEN = 0.4;
+    constexpr double TICK_INTERVAL = 0.4;
     for (int i = 0; i < times; ++i)
-        later(BETWEEN * i, playSound, "second");
+        later(TICK_INTERVAL * i, playSound, "second");
 }
 
 void HelpersSystem::applyMagnifyingGlass()
@@ -252,7 +252,7 @@ void HelpersSystem::onActivateBomb(Tile& tile)
     ++GameModel::current().helpersUsed;
     _isHelperInProgress = true;
     useBomb();
-    later(BOMB_DELAY, &HelpersSystem::finish, "bomb");
+    later(BOMB_USED_DELAY, &HelpersSystem::finish, "bomb");
     disarmBomb();
     _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
@@ -283,7 +283,7 @@ void HelpersSystem::useBomb()
     playSound("useBombHelper");
     if (TutorialsModel::isBoosterBombStart) {
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_START);
-        later(BOMB_DELAY, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
+        later(BOMB_USED_DELAY, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
     }
     TutorialsModel::isBoosterBombStart = false;
 }
@@ -297,7 +297,7 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
         _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         _board.screen().helperActivateSound("bombIncidental");
         useBomb();
-        later(BOMB_DELAY, &HelpersSystem::reportUsed, "bomb");
+        later(BOMB_USED_DELAY, &HelpersSystem::reportUsed, "bomb");
     } else {
         _board.screen().helperActivateSound(MagnifyingGlass::NAME);
         _magnifyingGlass.addMatches(TUNING->incidentalGlassMatches);
@@ -329,7 +329,7 @@ bool HelpersSystem::checkReshuffle()
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (_board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
-        _lastHelpTrace = "tutorial";
+        _lastReshuffleCheck = "tutorial";
         return true;
     }
 
@@ -341,9 +341,9 @@ bool HelpersSystem::checkReshuffle()
     const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
     const bool isWithTime = !game.isInfinityTime() && !_mustBeDivided && (isGiven || isOfferedFree || !ownsShuffle);
     const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;
-    _lastHelpTrace = isGiven ? "given" : "offered";
+    _lastReshuffleCheck = isGiven ? "given" : "offered";
     if (isGiven)
-        HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
+        HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isBoardStuck = _mustBeDivided});
     else
         _board.dispatcher().send(isWithTime ? OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT
                                             : OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
@@ -365,6 +365,6 @@ std::string HelpersSystem::traceInfo() const
     std::ostringstream text;
     text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
          << ", in progress: " << _isHelperInProgress << "\nbomb armed: " << isBombArmed()
-         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastHelpTrace << "\n";
+         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastReshuffleCheck << "\n";
     return text.str();
 }

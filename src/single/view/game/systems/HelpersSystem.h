@@ -74,8 +74,8 @@ private:
     HelperAvailability _availability;
     MagnifyingGlass _magnifyingGlass;
     bool _isHelperInProgress = false;
-    bool _mustBeDivided = false;     // the last tiles lie in one pile, which a shuffle has to spread
-    const char* _lastHelpTrace = ""; // how the player was last helped; for `traceInfo`
+    bool _mustBeDivided = false;          // the last tiles lie in one pile, which a shuffle has to spread
+    const char* _lastReshuffleCheck = ""; // how the player was last helped; for `traceInfo`
     Weak<Tile> _currentTile;
     DelayedCall _lampTimer;
 

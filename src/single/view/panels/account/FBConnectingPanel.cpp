@@ -25,7 +25,7 @@ void FBConnectingPanel::createChildren()
     _okButton->addShadow();
     _okButton->setVisible(false);
     listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onUserLoaded);
-    listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onLoginEnded);
+    listen(*dispatcher, UserEvent::LOGIN_DIALOG_CANCELLED, &FBConnectingPanel::onLoginEnded);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onLoginFailed);
     announceContentReady();
 }
@@ -34,7 +34,7 @@ void FBConnectingPanel::createChildren()
 void FBConnectingPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isWaiting, false))
-        dispatcher->send(UserEvent::LOGIN_ABANDONED);
+        dispatcher->send(UserEvent::LOGIN_WAIT_CANCELLED);
     Panel::close(std::move(onClose));
 }
 

@@ -41,7 +41,7 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
 /// The language is chosen when the touch begins, not when it ends.
 void LocaleItem::onTouch(const TouchEvent& event)
 {
-    if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected() || !Button::isPressable(*this))
+    if (!event.findTouch(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected() || !Button::isPressable(*this))
         return;
     _selectedButton->send(Button::Event::TRIGGERED);
     SoundsManager::current().playSound("selection");

@@ -14,7 +14,7 @@
 static const EventsMap::Route<LocalesPanel> route{OpenPanelEvent::LOCALES_PANEL,
                                                   {{"settings"}, {"start", {.fromStartScreen = true}}}};
 
-static constexpr double START_BACKGROUND_ALPHA = 0.85; // hides everything else before the first level
+static constexpr double START_SCREEN_BACKGROUND_ALPHA = 0.85; // hides everything else before the first level
 
 void LocalesPanel::createChildren()
 {
@@ -29,7 +29,7 @@ void LocalesPanel::createChildren()
     if (!initObj.as<LocalesInit>().fromStartScreen)
         return;
     closeButton->setVisible(false); // the player has to choose a language
-    PopUpManager::current().setBackgroundScreenAlpha(START_BACKGROUND_ALPHA);
+    PopUpManager::current().setBackgroundScreenAlpha(START_SCREEN_BACKGROUND_ALPHA);
 }
 
 void LocalesPanel::createItems()

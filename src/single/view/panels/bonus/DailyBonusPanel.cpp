@@ -25,9 +25,9 @@ namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7;
 // Seconds from the end of a spin until the day's reward is given, and from then until the day is marked as done.
-constexpr double REWARD_DELAY = 2, MARK_DELAY = 2;
-constexpr double LANDED_SCALE = 0.6;
-constexpr RewardDisplay::Frames GIFT_FRAMES{15, 39};
+constexpr double DAY_REWARD_DELAY = 2, DAY_MARK_DELAY = 2;
+constexpr double LANDED_REWARD_SCALE = 0.6;
+constexpr RewardDisplay::Frames GIFT_CLIP_FRAMES{15, 39};
 constexpr const char* WEEK_LAYOUT = "DailyBonusWeek";
 
 void playSound(const char* sound)
@@ -79,7 +79,7 @@ void DailyBonusPanel::createChildren()
     const LayoutParts parts(*this, layout);
     _slots = parts.add("slots", make<Slots>());
     listen(*_slots, SlotsEvent::SPIN_STARTED, &DailyBonusPanel::onSpinStarted);
-    listen(*_slots, SlotsEvent::SPIN_ANSWERED, &DailyBonusPanel::onSpinAnswered);
+    listen(*_slots, SlotsEvent::SPIN_REWARD_RECEIVED, &DailyBonusPanel::onSpinResultReceived);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
     moveToTop(*txtTitle); // otherwise the tails of some guides cover the title
@@ -94,7 +94,7 @@ void DailyBonusPanel::createChildren()
     closeWhen([this] { // the spin was used on another device
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
-    resizePlateForPaidSpins();
+    resizeBackgroundForPaidSpins();
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(BACKGROUND_ALPHA);
 }
@@ -103,11 +103,11 @@ void DailyBonusPanel::createChildren()
 void DailyBonusPanel::onOrientationChange()
 {
     LayoutManager::positionChildren(*this, LayoutManager::keyForOrientation("DailyBonusPanel"));
-    resizePlateForPaidSpins();
+    resizeBackgroundForPaidSpins();
 }
 
 /// With paid spins, "Continue" stands below the days, because the spin button appears again.
-void DailyBonusPanel::resizePlateForPaidSpins()
+void DailyBonusPanel::resizeBackgroundForPaidSpins()
 {
     if (DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0)
         resizeBackground(LayoutManager::keyForOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
@@ -174,7 +174,7 @@ void DailyBonusPanel::close(std::function<void()> onClose)
 void DailyBonusPanel::dispose()
 {
     if (!isDisposed() && DailyBonusModel::exists())
-        DailyBonusModel::current().finishWithoutAnimations();
+        DailyBonusModel::current().skipRewardAnimations();
     if (_giftDisplay)
         _giftDisplay->dispose();
     Panel::dispose();
@@ -201,7 +201,7 @@ void DailyBonusPanel::onSpinStarted()
     closeButton->setEnabled(true);
 }
 
-void DailyBonusPanel::onSpinAnswered()
+void DailyBonusPanel::onSpinResultReceived()
 {
     closeButton->setEnabled(false);
 }
@@ -211,7 +211,7 @@ void DailyBonusPanel::onSpinEnded()
     _isSpinning = false;
     _slots->enableSpinAgain();
     playSound("combo2");
-    later(REWARD_DELAY, &DailyBonusPanel::showDayReward, flySpinReward() - REWARD_DELAY);
+    later(DAY_REWARD_DELAY, &DailyBonusPanel::showDayReward, flySpinReward() - DAY_REWARD_DELAY);
 }
 
 /// Returns the seconds until the reward has landed.
@@ -219,8 +219,8 @@ double DailyBonusPanel::flySpinReward()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
-    constexpr double DISTANCE = 80;
-    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -DISTANCE}; };
+    constexpr double DISTANCE_ABOVE_STAGE = 80;
+    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -DISTANCE_ABOVE_STAGE}; };
     const Ref<FlightTarget> target = isLife    ? make<FlightTarget>(LivesBar::iconPosition)
                                      : isCoins ? make<FlightTarget>(CoinsBar::iconPosition)
                                                : make<FlightTarget>(above);
@@ -240,7 +240,7 @@ void DailyBonusPanel::showDayReward(double secondsToLanding)
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
     if (today < _days.size() && reward.hasMoreThanCoins())
         return void(later(std::max(0.0, secondsToLanding), [=, this] { openGift(_days[today], reward); }));
-    later(MARK_DELAY, &DailyBonusPanel::markDayDone);
+    later(DAY_MARK_DELAY, &DailyBonusPanel::markDayDone);
     if (today >= _days.size() || reward.coins == 0)
         return setButtonsEnabled(true);
     playSound("useBombHelper");
@@ -266,10 +266,10 @@ void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
     if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // replaced by a clip that shows how the box opens
         box->dispose();
     const Ref<ClipFrameAnimator> gift =
-        _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
+        _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClipOrEmpty("Reward", "Rewards")));
     const Rect box = LayoutManager::askRectangle(std::string(WEEK_LAYOUT) + ".rewardCDB");
     AlignUtil::fit(Rect{box.x + day.position.x, box.y + day.position.y, box.width, box.height}, gift.get());
-    _giftDisplay = RewardDisplay::show(*gift, GIFT_FRAMES, reward, [this](double seconds) {
+    _giftDisplay = RewardDisplay::show(*gift, GIFT_CLIP_FRAMES, reward, [this](double seconds) {
         markDayDone();
         later(seconds, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
     });
@@ -280,7 +280,7 @@ void DailyBonusPanel::markDayDone()
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
     playSound("collectFlower3");
-    if (!model.completeDay() || today >= _days.size())
+    if (!model.tryCompleteDay() || today >= _days.size())
         return;
     Day& day = _days[today];
     if (const Ref<Image> icon = std::exchange(day.icon, nullptr))
@@ -304,7 +304,7 @@ double DailyBonusPanel::flyCopies(const Image& source, const Ref<FlightTarget>& 
                                   int coins, const std::function<void()>& onLanded)
 {
     PopUpManager::current().displayRoot().addChild(target);
-    return target->flyCopies(source, count, LANDED_SCALE, sound, [=](int i) {
+    return target->flyCopies(source, count, LANDED_REWARD_SCALE, sound, [=](int i) {
         UserModel::current().landCoins(MathUtil::evenPart(coins, count, i));
         if (onLanded)
             onLanded();

@@ -37,14 +37,14 @@ private:
     bool _isSpinning = false;
     bool _isClosed = false;
 
-    void resizePlateForPaidSpins();
+    void resizeBackgroundForPaidSpins();
     void createWeek();
     void createDays(const LayoutParts& parts);
     Ref<Image> addDayImage(const Day& day, const char* name, const char* texture) const;
     void setButtonsEnabled(bool isOn, bool withContinue = true);
 
     void onSpinStarted();
-    void onSpinAnswered();
+    void onSpinResultReceived();
     void onSpinEnded();
     double flySpinReward();
     void showDayReward(double secondsToLanding); // negative if the spin's reward has landed already

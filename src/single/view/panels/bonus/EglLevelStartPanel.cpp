@@ -93,7 +93,7 @@ void EglLevelStartPanel::createRewards(const LayoutParts& parts)
         parts.image("supportMultiplier", "panels/supportMultiplier");
         parts.text("txtMultiplier", "x" + Value(multiplier).text());
     }
-    const Ref<Clip> can = addChild(AssetsManager::current().createClip("Watercan", "EndGameLoop"));
+    const Ref<Clip> can = addChild(AssetsManager::current().createClipOrEmpty("Watercan", "EndGameLoop"));
     LayoutManager::apply(can.get(), parts.key("watercan"));
     can->jumpAndStop(1);
     parts.image("gardener", "gardener");

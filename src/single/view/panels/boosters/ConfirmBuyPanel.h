@@ -20,7 +20,7 @@ protected:
 
 private:
     Ref<TextField> _txtBalance;
-    bool _isCash = false;
+    bool _isPaidWithCash = false;
 
     void updateBalance();
 };

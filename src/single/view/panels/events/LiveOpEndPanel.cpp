@@ -27,7 +27,7 @@ LiveOpEndPanel::LiveOpEndPanel(std::string layout, Art art, std::string mascot, 
 
 void LiveOpEndPanel::createChildren()
 {
-    if (!setEvent(initObj.as<LiveOpInit>().eventId))
+    if (!setEventOrClose(initObj.as<LiveOpInit>().eventId))
         return;
     LiveOpsModel::current().liveOpsAckEvent(liveOp()->event_id);
     build();

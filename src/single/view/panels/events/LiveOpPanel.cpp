@@ -30,7 +30,7 @@ const LiveOpVO* LiveOpPanel::liveOp() const
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
 
-bool LiveOpPanel::setEvent(int eventId)
+bool LiveOpPanel::setEventOrClose(int eventId)
 {
     _eventId = eventId;
     if (!liveOp()) {

@@ -20,7 +20,7 @@ protected:
     Ref<Button> continueButton;
 
     /// Returns false, and closes the panel, if the event doesn't exist.
-    bool setEvent(int eventId);
+    bool setEventOrClose(int eventId);
     /// Null if the event no longer exists.
     const LiveOpVO* liveOp() const;
     void build();

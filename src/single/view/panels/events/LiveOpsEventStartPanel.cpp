@@ -18,7 +18,7 @@ static const EventsMap::Route<LiveOpsEventStartPanel> route{
 
 void LiveOpsEventStartPanel::createChildren()
 {
-    if (!setEvent(initObj.as<LiveOpInit>().eventId))
+    if (!setEventOrClose(initObj.as<LiveOpInit>().eventId))
         return;
     _isEventUnavailable = !isAvailable();
     if (_isEventUnavailable) { // the panel opens again later

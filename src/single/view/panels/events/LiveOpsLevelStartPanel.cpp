@@ -24,7 +24,7 @@ void LiveOpsLevelStartPanel::createChildren()
     HelpersModel::current().restoreAllCosts();
     if (!events.currentLevelVO()) // the player has left the event in the meantime
         return Panel::close();
-    if (!setEvent(events.currentOpVO()->event_id))
+    if (!setEventOrClose(events.currentOpVO()->event_id))
         return;
     build();
     // Closes if the level is won on another device.

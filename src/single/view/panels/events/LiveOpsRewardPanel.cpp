@@ -22,8 +22,8 @@ constexpr double FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME
 constexpr double SLIDE_TIME = 0.3, REWARDS_GROW_DURATION = 0.4;
 constexpr double REWARDS_DELAY = 0.2; // seconds until the lid no longer covers the rewards
 constexpr double REWARD_GAP = 10;
-constexpr double BOOSTER_SIZE_RATIO = 0.6; // the size of a booster, as a part of the light behind it
-constexpr double SYMBOL_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
+constexpr double BOOSTER_TO_LIGHT_RATIO = 0.6; // the size of a booster, as a part of the light behind it
+constexpr double LIVES_AND_ENERGY_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
 
 void openExampleChest()
 {
@@ -67,7 +67,7 @@ void LiveOpsRewardPanel::build()
     const LayoutParts parts(*_content, layout);
     const LangManager& texts = LangManager::current();
     _banner = parts.image("reward", "reward");
-    _chest = _content->addChild(AssetsManager::current().createClip(_init.clip, _init.bundle));
+    _chest = _content->addChild(AssetsManager::current().createClipOrEmpty(_init.clip, _init.bundle));
     LayoutManager::apply(_chest.get(), parts.key("chest"));
     if (_init.isMirrored)
         _chest->setScaleX(-_chest->scaleX());
@@ -99,11 +99,11 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
         const Ref<Image> shine = cell->addChild(make<Image>(AssetsManager::current().getTexture("shineSupport")));
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
         if (reward.kind == LiveOpReward::BOOSTER)
-            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_SIZE_RATIO});
+            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_TO_LIGHT_RATIO});
         else if (reward.kind == LiveOpReward::COINS)
             AlignUtil::fit(shine, icon.get(), {.shrinkOnly = false, .maxScale = MAX_COINS_SCALE, .offsets = {0, 2}});
         else {
-            icon->setScale(SYMBOL_SCALE);
+            icon->setScale(LIVES_AND_ENERGY_SCALE);
             AlignUtil::centerMiddle(shine, icon.get());
         }
         LayoutParts(*cell, "EglBar").text("txtReward", reward.amount);

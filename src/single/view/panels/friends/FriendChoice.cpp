@@ -34,7 +34,7 @@ void FriendChoice::setSelected(bool isSelected)
 
 void FriendChoice::onTouch(const TouchEvent& event)
 {
-    const Touch* touch = event.on(*this);
+    const Touch* touch = event.findTouch(*this);
     if (!touch)
         return;
     const Point place = touch->positionIn(*this);

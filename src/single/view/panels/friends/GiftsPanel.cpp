@@ -25,7 +25,7 @@ static const EventsMap::Route<GiftsPanel> route{
     {{""}, {"received", {}, FriendsExample::signIn}, {"send", {}, FriendsExample::signIn, [] {
                                                           if (const auto* panel =
                                                                   PopUpManager::current().getPanel<GiftsPanel>())
-                                                              panel->showGifts();
+                                                              panel->selectSendTab();
                                                       }}}};
 
 void GiftsPanel::createChildren()

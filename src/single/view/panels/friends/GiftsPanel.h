@@ -16,7 +16,7 @@ public:
     void createChildren() override;
     void dispose() override;
 
-    void showGifts() const { _sendTab->send(Button::Event::TRIGGERED); }
+    void selectSendTab() const { _sendTab->send(Button::Event::TRIGGERED); }
 
 private:
     Ref<Button> _sendTab, _receivedTab;

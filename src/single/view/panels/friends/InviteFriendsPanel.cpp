@@ -24,7 +24,7 @@ static const EventsMap::Route<InviteFriendsPanel> route{OpenPanelEvent::INVITE_F
                                                          {"ask", {.askGift = true}, FriendsExample::signIn}}};
 
 // A scroll position that is at most `SCROLL_END_TOLERANCE` from the end counts as the end.
-constexpr double PAGE_TIME = 0.3, SCROLL_END_TOLERANCE = 8;
+constexpr double PAGE_SCROLL_TIME = 0.3, SCROLL_END_TOLERANCE = 8;
 
 /// Treats the Turkish "ı" as an "i", since a capital "I" can stand for either of them.
 static std::string toSearchText(const std::string& name)
@@ -70,7 +70,7 @@ void InviteFriendsPanel::build(const std::string& searched)
     const FriendLayoutParts parts(*this, root);
     const std::string gift = _init.gift.empty() ? "" : texts.getLang("helper_" + _init.gift);
     parts.text("txtSubtitle", texts.getLang("panel_" + mode + "_subtitle", gift));
-    createSearch(parts, searched);
+    createSearchField(parts, searched);
 
     parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
     _list = parts.scrollContainer("scrollContainer", ScrollContainer::Direction::HORIZONTAL);
@@ -87,7 +87,7 @@ void InviteFriendsPanel::build(const std::string& searched)
     showItems();
 }
 
-void InviteFriendsPanel::createSearch(const FriendLayoutParts& parts, const std::string& searched)
+void InviteFriendsPanel::createSearchField(const FriendLayoutParts& parts, const std::string& searched)
 {
     parts.image("searchBox", "panels/searchBox")->setTouchable(false);
     const TextStyle style = LayoutManager::askStyle(parts.key("txtSearch"));
@@ -182,17 +182,18 @@ void InviteFriendsPanel::onSelectAll()
 
 void InviteFriendsPanel::updatePageButtons()
 {
-    _leftButton->setUsable(_list->scroll() > 0);
-    _rightButton->setUsable(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
+    _leftButton->setEnabledOrGrey(_list->scroll() > 0);
+    _rightButton->setEnabledOrGrey(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
 }
 
 void InviteFriendsPanel::turnPage(int direction)
 {
     setTouchable(false);
     _pageTween.stop();
-    const double target = std::clamp(_list->scroll() + direction * _list->pageSize(), 0., _list->maxScroll());
-    _pageTween = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, PAGE_TIME, target, Ease::circOut)
-                     .then(&InviteFriendsPanel::onPageTurned);
+    const double target = std::clamp(_list->scroll() + direction * _list->visibleLength(), 0., _list->maxScroll());
+    _pageTween =
+        tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, PAGE_SCROLL_TIME, target, Ease::circOut)
+            .then(&InviteFriendsPanel::onPageTurned);
 }
 
 void InviteFriendsPanel::onSend()

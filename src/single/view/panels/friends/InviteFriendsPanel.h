@@ -33,7 +33,7 @@ private:
     const std::vector<FriendVO>& friends() const;
     void createItems();
     void build(const std::string& searched);
-    void createSearch(const FriendLayoutParts& parts, const std::string& searched);
+    void createSearchField(const FriendLayoutParts& parts, const std::string& searched);
     void createPageButtons(const FriendLayoutParts& parts);
     void clearSearch();
     void showItems();

@@ -62,7 +62,7 @@ void MessageItem::updateButton()
         });
     }
     _button->setLabel(now.label);
-    _button->setUsable(now.action);
+    _button->setEnabledOrGrey(now.action);
 }
 
 /// Does nothing if the player has signed out in the meantime.

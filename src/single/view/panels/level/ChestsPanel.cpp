@@ -36,9 +36,10 @@ static const DataReaders::TuningReader tuning{[](const Value& data) { chestTimin
 
 namespace {
 
-constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // levels whose choices are reported as funnel steps
-constexpr int LAST_PANEL_REPORT_LEVEL = 50; // the last level for which the opening of this panel is reported
-constexpr double ITEM_FLIGHT_TIME = 0.7;    // seconds in which an item flies to its place in the row
+constexpr int FIRST_CHOICE_REPORT_LEVEL = 3,
+              LAST_CHOICE_REPORT_LEVEL = 25;  // levels whose choices are reported as funnel steps
+constexpr int LAST_OPENING_REPORT_LEVEL = 50; // the last level for which the opening of this panel is reported
+constexpr double ITEM_FLIGHT_TIME = 0.7;      // seconds in which an item flies to its place in the row
 
 // ---- example states for `./play --open`: levels in which all chests can be opened
 GameEndVO exampleVictory(int levelNo)
@@ -78,29 +79,30 @@ ChestsPanel::ChestsPanel()
 /// The level is looked up each time, since a sign-in replaces all `LevelVO` objects.
 const LevelVO& ChestsPanel::level() const
 {
-    return *LevelsModel::current().getLevel(_game.levelNo);
+    return *LevelsModel::current().getLevel(_gameEnd.levelNo);
 }
 
 bool ChestsPanel::isMultipleChestsAvailable() const
 {
-    return _game.levelNo >= Context::config()["MIN_OPEN_MULTIPLE_CHESTS_LEVEL"].integer();
+    return _gameEnd.levelNo >= Context::config()["MIN_OPEN_MULTIPLE_CHESTS_LEVEL"].integer();
 }
 
-bool ChestsPanel::isFunnelLevel() const
+bool ChestsPanel::isChoiceReported() const
 {
-    return _game.levelNo >= FIRST_FUNNEL_LEVEL && _game.levelNo <= LAST_FUNNEL_LEVEL;
+    return _gameEnd.levelNo >= FIRST_CHOICE_REPORT_LEVEL && _gameEnd.levelNo <= LAST_CHOICE_REPORT_LEVEL;
 }
 
 void ChestsPanel::createChildren()
 {
-    _game = initObj.as<GameEndVO>();
-    if (!LevelsModel::current().getLevel(_game.levelNo)) {
-        LogUtil::log("There is no level", _game.levelNo);
+    _gameEnd = initObj.as<GameEndVO>();
+    if (!LevelsModel::current().getLevel(_gameEnd.levelNo)) {
+        LogUtil::log("There is no level", _gameEnd.levelNo);
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    if (_game.levelNo <= LAST_PANEL_REPORT_LEVEL)
-        FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
+    if (_gameEnd.levelNo <= LAST_OPENING_REPORT_LEVEL)
+        FunnelController::funnel(
+            texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _gameEnd.levelNo));
     loadChestStates();
 
     createCommonChildren("ChestsPanel", texts.getLang("panel_chests_title"));
@@ -114,11 +116,11 @@ void ChestsPanel::createChildren()
     setClaimEnabled(_openAmount == CHESTS);
     if (!_isClaimEnabled)
         promptForChoice();
-    createDoubleButton(parts);
+    createDoubleCoinsButton(parts);
     setTouchable(false);
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPanel::onOpened);
-    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ChestsPanel::updateDoubleButton);
+    listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ChestsPanel::updateDoubleCoinsButton);
     listen(*this, TouchEvent::TOUCH, &ChestsPanel::onTouch);
     listen(Application::current(), KeyEvent::KEY_DOWN, &ChestsPanel::onKeyDown);
     timer(10ms, &ChestsPanel::announceContentReady);
@@ -128,17 +130,17 @@ void ChestsPanel::loadChestStates()
 {
     const ItemsModel& items = ItemsModel::current();
     _victoryItem = GameModel::current().lastResult.chestItem.name;
-    _rigSystem.emplace(level().zone, _game.levelNo, _victoryItem);
-    _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
-                        ? StorageManager::current().getOpenedChests(_game.levelNo)
+    _rigSystem.emplace(level().zone, _gameEnd.levelNo, _victoryItem);
+    _openedChests = items.collectedAmountForLevel(_gameEnd.levelNo) > 0
+                        ? StorageManager::current().getOpenedChests(_gameEnd.levelNo)
                         : Value::list({0, 0, 0});
     _shouldShowTutorial =
-        !_openedChests[size_t{1}] && !_victoryItem.empty() && TutorialsModel::findTutorialFor("chestsPanel");
+        !_openedChests[size_t{1}] && !_victoryItem.empty() && TutorialsModel::findTutorialByTrigger("chestsPanel");
 }
 
 void ChestsPanel::createChests(const LayoutParts& parts)
 {
-    const std::vector<std::string> order = chestOrder();
+    const std::vector<std::string> order = itemsByChest();
     for (int i = CHESTS - 1; i >= 0; --i) {
         const std::string number = std::to_string(i + 1);
         parts.image("decor" + number, "panels/starDecor");
@@ -148,15 +150,15 @@ void ChestsPanel::createChests(const LayoutParts& parts)
         chest.name = "chest" + number;
         LayoutManager::apply(&chest, "ChestsPanel." + chest.name);
         const std::string& item = order[static_cast<size_t>(i)];
-        if (item != _victoryItem && ItemsModel::current().hasGotForLevel(item, _game.levelNo)) {
-            chest.showOpen();
+        if (item != _victoryItem && ItemsModel::current().hasGotForLevel(item, _gameEnd.levelNo)) {
+            chest.showAsOpened();
             ++_openAmount;
         }
     }
 }
 
 /// The item of each chest. Items that were found in earlier attempts stay in their chests, the others fill the rest.
-std::vector<std::string> ChestsPanel::chestOrder() const
+std::vector<std::string> ChestsPanel::itemsByChest() const
 {
     std::vector<std::string> order(CHESTS), others;
     for (const std::string& item : level().itemNames()) {
@@ -177,7 +179,7 @@ std::vector<std::string> ChestsPanel::chestOrder() const
 
 void ChestsPanel::createItems(const LayoutParts& parts)
 {
-    constexpr Point SHIFT{7, 2};
+    constexpr Point ITEMS_OFFSET{7, 2};
     _items = PossibleItem::createForLevel(level(), false, _victoryItem);
     if (_items.empty())
         return;
@@ -188,19 +190,19 @@ void ChestsPanel::createItems(const LayoutParts& parts)
         item->hideMark();
         _itemsGroup->addChild(item);
     }
-    AlignUtil::centerMiddle(box, _itemsGroup.get(), SHIFT);
+    AlignUtil::centerMiddle(box, _itemsGroup.get(), ITEMS_OFFSET);
 }
 
 void ChestsPanel::onOpened()
 {
     if (_shouldShowTutorial)
-        TutorialsModel::showTutorialFor({.trigger = "chestsPanel"});
+        TutorialsModel::showTutorialForEvent({.trigger = "chestsPanel"});
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
         showOdds();
-    if (_game.levelNo <= LAST_PANEL_REPORT_LEVEL)
+    if (_gameEnd.levelNo <= LAST_OPENING_REPORT_LEVEL)
         FunnelController::funnel(
-            LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
+            LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));
 }
 
 // ---- choice of a chest
@@ -215,14 +217,14 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     cancelLater(&ChestsPanel::onUnlock); // a chest that waited for coins; the player has chosen another one
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     const int price = isPaidByAd ? 0 : chest.cost();
-    if (!pay(price))
+    if (!tryToPay(price))
         return waitForCurrency(index, price);
     open(index, earned ? *earned : giveNextItem());
     if (price > 0)
         reportPurchase(price);
 }
 
-bool ChestsPanel::pay(int price)
+bool ChestsPanel::tryToPay(int price)
 {
     return UserModel::current().pay(price, Context::config()["UNLOCK_CHEST_CURRENCY"].text());
 }
@@ -232,9 +234,9 @@ void ChestsPanel::reportPurchase(int price) const
     if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
         return;
     StatsController& statistics = StatsController::current();
-    statistics.setStatsData("levelNo", _game.levelNo);
+    statistics.setStatsData("levelNo", _gameEnd.levelNo);
     statistics.helperStat(
-        {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .includesDeal = true});
+        {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .includesDealInfo = true});
 }
 
 /// Offers coins to the player. When he has enough and has seen them land, the chest opens.
@@ -254,19 +256,19 @@ void ChestsPanel::open(int index, const std::string& item)
 {
     ++_openAmount;
     ++_selectedNo;
-    if (isFunnelLevel())
-        FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
+    if (isChoiceReported())
+        FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_gameEnd.levelNo));
     _rigSystem->usesItems(item, true);
     _claimDelay.cancel();
     ToolTipManager::current().clearToolTip(*_continueButton);
-    _continueButton->setUsable(true);
+    _continueButton->setEnabledOrGrey(true);
     setClaimEnabled(false);
     _isClaimRequested = false;
     _continueButton->setTouchable(!_shouldShowTutorial); // an early tap is remembered in `_isClaimRequested`
     _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
                                               [this](PrizeChest& chest) { flyItem(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
-    StorageManager::current().setOpenedChests(_game.levelNo, _openedChests);
+    StorageManager::current().setOpenedChests(_gameEnd.levelNo, _openedChests);
     updateChests();
     if (_oddsBar)
         showOdds();
@@ -281,12 +283,12 @@ std::string ChestsPanel::giveNextItem()
     std::string item = _rigSystem->getChestData();
     if (item.empty()) // a chest that was paid for is never empty
         for (const std::string& own : level().itemNames())
-            if (!ItemsModel::current().hasGotForLevel(own, _game.levelNo)) {
+            if (!ItemsModel::current().hasGotForLevel(own, _gameEnd.levelNo)) {
                 item = own;
                 break;
             }
     if (!item.empty())
-        TreasuresModel::current().collectItem(item, _game.levelNo);
+        TreasuresModel::current().collectItem(item, _gameEnd.levelNo);
     return item;
 }
 
@@ -325,7 +327,7 @@ void ChestsPanel::flyItem(PrizeChest& chest)
 /// The claim button is grey, and its tooltip tells the player to open a chest first.
 void ChestsPanel::promptForChoice()
 {
-    _continueButton->setUsable(false);
+    _continueButton->setEnabledOrGrey(false);
     _continueButton->setTouchable(true);
     ToolTipManager::current().assignToolTip(LangManager::current().getLang("panel_chests_title"), *_continueButton);
 }
@@ -352,13 +354,13 @@ void ChestsPanel::showClose()
     if (_shouldShowTutorial)
         _tutorialDelay = later(chestTiming->usesDelays ? chestTiming->tutorialDelay : 0, [] {
             if (PopUpManager::current().panelsNo() <= 1)
-                TutorialsModel::showTutorialFor({.trigger = "chestsPanelFound"});
+                TutorialsModel::showTutorialForEvent({.trigger = "chestsPanelFound"});
         });
     if (chestTiming->usesDelays)
-        restartAutoClaim();
+        restartAutoClaimDelay();
 }
 
-void ChestsPanel::restartAutoClaim()
+void ChestsPanel::restartAutoClaimDelay()
 {
     cancelLater(&ChestsPanel::autoClaim);
     later(chestTiming->autoClaimDelay, &ChestsPanel::autoClaim);
@@ -368,7 +370,7 @@ void ChestsPanel::restartAutoClaim()
 void ChestsPanel::onTouch()
 {
     if (isCallScheduled(&ChestsPanel::autoClaim))
-        restartAutoClaim();
+        restartAutoClaimDelay();
 }
 
 /// Does nothing while the player is buying something.
@@ -388,8 +390,8 @@ void ChestsPanel::onContinue()
         return;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     _tutorialDelay.cancel();
-    if (isFunnelLevel())
-        FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_game.levelNo));
+    if (isChoiceReported())
+        FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_gameEnd.levelNo));
     close();
 }
 
@@ -401,42 +403,44 @@ void ChestsPanel::close(std::function<void()> onClose)
     cancelLater(&ChestsPanel::autoClaim);
     Panel::close(std::move(onClose));
     if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].integer())
-        dispatcher->send(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = _game});
+        dispatcher->send(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = _gameEnd});
     StatsController::current().clearRoundHash();
 }
 
 // ---- doubled coins
 
-void ChestsPanel::createDoubleButton(const LayoutParts& parts)
+void ChestsPanel::createDoubleCoinsButton(const LayoutParts& parts)
 {
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
         return;
-    _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
-    LayoutParts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
-    _doubleButton->setPrice(Button::AD_PRICE);
+    _doubleCoinsButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDoubleCoins(); });
+    LayoutParts(_doubleCoinsButton->container(), "ChestsPanel")
+        .image("doubledCoin", "bars/coinSmall")
+        ->setTouchable(false);
+    _doubleCoinsButton->setPrice(Button::AD_PRICE);
     resizeBackground("ChestsPanel.supportWithFilm");
-    updateDoubleButton();
+    updateDoubleCoinsButton();
 }
 
-void ChestsPanel::updateDoubleButton()
+void ChestsPanel::updateDoubleCoinsButton()
 {
-    if (_doubleButton)
-        _doubleButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_DOUBLE_COINS));
+    if (_doubleCoinsButton)
+        _doubleCoinsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_DOUBLE_COINS));
 }
 
-void ChestsPanel::onDouble()
+void ChestsPanel::onDoubleCoins()
 {
     dispatcher->send(
         OpenPanelEvent::REWARDED_AD_PANEL,
         {.initObj = {.placement = AdMediationModel::AD_DOUBLE_COINS,
-                     .onEarned = [coins = _game.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
+                     .onEarned = [coins = _gameEnd.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
                      .onClosed =
-                         [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
+                         [panel = Weak(this), coins = _gameEnd.totalAwardCoinsNo] {
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
-                             panel->_doubleButton->setVisible(false);
+                             panel->_doubleCoinsButton->setVisible(false);
                              panel->resizeBackground("ChestsPanel.support");
-                             panel->_game.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
+                             panel->_gameEnd.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
                              GameModel::current().lastResult.totalAwardCoinsNo += coins; // coins that fly on the map
                          }}});
 }

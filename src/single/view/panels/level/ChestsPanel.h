@@ -40,7 +40,7 @@ private:
     /// Whether developers see the probabilities of the items; also counts for the next panels.
     inline static Static<bool> STAT_ON{false};
 
-    GameEndVO _game;
+    GameEndVO _gameEnd;
     std::string _victoryItem; // the reward for the victory; the first chest that the player opens contains it
     std::optional<PredictionTreasureSystem> _rigSystem;
     Value _openedChests; // for each chest the name of the item that it gave, or 0
@@ -48,7 +48,7 @@ private:
     std::optional<std::string> _adRewardItem; // earned by an ad that the player is still watching
     std::vector<Ref<PossibleItem>> _items;
     Ref<Group> _itemsGroup;
-    Ref<Button> _continueButton, _doubleButton;
+    Ref<Button> _continueButton, _doubleCoinsButton;
     Ref<InformationBar> _oddsBar;
     int _selectedNo = 0; // number of chests opened on this panel
     int _openAmount = 0; // number of open chests, including those of earlier attempts
@@ -60,16 +60,16 @@ private:
 
     const LevelVO& level() const;
     bool isMultipleChestsAvailable() const;
-    bool isFunnelLevel() const;
+    bool isChoiceReported() const;
     void loadChestStates();
-    std::vector<std::string> chestOrder() const;
+    std::vector<std::string> itemsByChest() const;
     void createChests(const LayoutParts& parts);
     void createItems(const LayoutParts& parts);
-    void createDoubleButton(const LayoutParts& parts);
+    void createDoubleCoinsButton(const LayoutParts& parts);
     void onOpened();
 
     void onUnlock(int index, bool isPaidByAd);
-    bool pay(int price);
+    bool tryToPay(int price);
     void reportPurchase(int price) const;
     void waitForCurrency(int index, int price);
 
@@ -81,12 +81,12 @@ private:
     void promptForChoice();
     void setClaimEnabled(bool isEnabled);
     void showClose();
-    void restartAutoClaim();
+    void restartAutoClaimDelay();
     void autoClaim();
     void onContinue();
 
-    void onDouble();
-    void updateDoubleButton();
+    void onDoubleCoins();
+    void updateDoubleCoinsButton();
     void onTouch();
     void onKeyDown(const struct KeyEvent& event);
     void showOdds();

@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr int LAST_FUNNEL_LEVEL = 50; // the last level for which this panel reports funnel steps
+constexpr int LAST_REPORTED_LEVEL = 50; // the last level for which this panel reports funnel steps
 
 GameEndVO exampleEnd(const char* ending, int stars)
 {
@@ -51,11 +51,11 @@ const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
 
 void LevelEndPanel::createChildren()
 {
-    _game = initObj.as<GameEndVO>();
-    _isWon = _game.ending == GameModel::END_SUCCESS;
-    const LevelVO* level = LevelsModel::current().getLevel(_game.levelNo);
+    _gameEnd = initObj.as<GameEndVO>();
+    _isWon = _gameEnd.ending == GameModel::END_SUCCESS;
+    const LevelVO* level = LevelsModel::current().getLevel(_gameEnd.levelNo);
     if (!level) {
-        LogUtil::log("There is no level", _game.levelNo);
+        LogUtil::log("There is no level", _gameEnd.levelNo);
         return Panel::close();
     }
     reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
@@ -66,7 +66,7 @@ void LevelEndPanel::createChildren()
 
 void LevelEndPanel::onOrientationChange()
 {
-    const LevelVO* level = LevelsModel::current().getLevel(_game.levelNo);
+    const LevelVO* level = LevelsModel::current().getLevel(_gameEnd.levelNo);
     if (!level)
         return;
     for (const Ref<DisplayObject>& child : std::vector(children()))
@@ -79,21 +79,21 @@ void LevelEndPanel::build(const LevelVO& level)
     const LangManager& texts = LangManager::current();
     _layoutKey = LayoutManager::keyForOrientation("LevelEndPanel");
     const LayoutParts parts(*this, _layoutKey);
-    parts.add("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
+    parts.add("highScores", make<HighScores>(_gameEnd.levelNo, [this] { close(); }));
     createCommonChildren(
-        _layoutKey, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
+        _layoutKey, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _gameEnd.levelNo));
     const Ref<Image> picture = createPicture(parts);
     createCoins(parts);
     createStarsReward(parts);
     createDifficultyBadge(parts);
     const Ref<TextField> status = parts.text("txtStatus", texts.getLang(_isWon ? "panel_levelComplete_status_completed"
                                                                                : "panel_levelComplete_status_failed"));
-    if (_game.totalAwardCoinsNo == 0) // no coins are shown beside the guide
+    if (_gameEnd.totalAwardCoinsNo == 0) // no coins are shown beside the guide
         AlignUtil::center(status, picture.get());
     for (int star = 1; star <= 3; ++star)
         parts.image("star" + std::to_string(star), star <= _shownStars ? "fullStar" : "panels/starHole");
-    parts.text("txtScore",
-               texts.getLang("panel_levelComplete_levelScore", StringUtil::addDigitSeparators(int64_t{_game.score})));
+    parts.text("txtScore", texts.getLang("panel_levelComplete_levelScore",
+                                         StringUtil::addDigitSeparators(int64_t{_gameEnd.score})));
     createGoals(parts);
     createItems(parts, level);
     const Ref<Button> button = _isWon ? parts.button("tryAgainButton", "panels/playButton",
@@ -110,7 +110,7 @@ Ref<Image> LevelEndPanel::createPicture(const LayoutParts& parts)
     constexpr Rect STRETCHED_AREA{0, 456, 996, 216};
     if (!_isWon)
         parts.frame("beach", "chestPanelBg", STRETCHED_AREA);
-    const int map = LevelsModel::current().getMap(_game.levelNo);
+    const int map = LevelsModel::current().getMap(_gameEnd.levelNo);
     const Ref<Image> picture = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
                                       : parts.mascot("mascotLose", "panels/levelFailedPicture", map);
     picture->setTouchable(false);
@@ -119,11 +119,11 @@ Ref<Image> LevelEndPanel::createPicture(const LayoutParts& parts)
 
 void LevelEndPanel::createCoins(const LayoutParts& parts)
 {
-    if (_game.totalAwardCoinsNo == 0)
+    if (_gameEnd.totalAwardCoinsNo == 0)
         return;
     parts.image("starSupport", "panels/starSupport");
     parts.image("coinChest", "panels/coinChest");
-    const int coins = _game.totalAwardCoinsNo;
+    const int coins = _gameEnd.totalAwardCoinsNo;
     parts.text("txtCoins", "+" + LangManager::current().getLang(coins == 1 ? "label_coin" : "label_coins",
                                                                 StringUtil::addDigitSeparators(int64_t{coins})));
 }
@@ -131,10 +131,10 @@ void LevelEndPanel::createCoins(const LayoutParts& parts)
 /// Coins for stars that the player has not earned in this level before.
 void LevelEndPanel::createStarsReward(const LayoutParts& parts)
 {
-    if (_game.prize == 0)
+    if (_gameEnd.prize == 0)
         return;
     parts.image("starsCoin", "bars/coin");
-    parts.text("txtStarsPrize", "+" + StringUtil::addDigitSeparators(int64_t{_game.prize}));
+    parts.text("txtStarsPrize", "+" + StringUtil::addDigitSeparators(int64_t{_gameEnd.prize}));
 }
 
 /// The difficulty for which the level was played: easy, medium or hard.
@@ -142,18 +142,18 @@ void LevelEndPanel::createDifficultyBadge(const LayoutParts& parts)
 {
     const std::string type = LevelState::TYPES[GameModel::current().currentChestsNo()];
     const Ref<Image> badge = parts.image("type" + type, "panels/taskType" + type);
-    const Ref<TextField> label = parts.text("type" + type + ".label", LevelState::nameOf(type));
+    const Ref<TextField> label = parts.text("type" + type + ".label", LevelState::localizedNameOf(type));
     label->setPosition(label->position() + badge->position());
     label->setRotation(MathUtil::degreesToRadians(-5));
 }
 
 void LevelEndPanel::createGoals(const LayoutParts& parts)
 {
-    constexpr double MIN_HEIGHT = 60, SHIFT = 30;
-    const Ref<Goals> goals = addChild(make<Goals>(_game));
+    constexpr double MIN_GOALS_HEIGHT = 60, SHORT_GOALS_OFFSET_Y = 30;
+    const Ref<Goals> goals = addChild(make<Goals>(_gameEnd));
     LayoutManager::apply(goals.get(), parts.key("goals"));
-    if (goals->height() < MIN_HEIGHT)
-        goals->setY(goals->y() + SHIFT);
+    if (goals->height() < MIN_GOALS_HEIGHT)
+        goals->setY(goals->y() + SHORT_GOALS_OFFSET_Y);
 }
 
 void LevelEndPanel::createItems(const LayoutParts& parts, const LevelVO& level)
@@ -172,8 +172,8 @@ void LevelEndPanel::createItems(const LayoutParts& parts, const LevelVO& level)
 void LevelEndPanel::onOpened()
 {
     reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_END);
-    VoiceLines::playEndCurrentSound(_game.ending);
-    _shownStars = _isWon ? _game.stars : 0;
+    VoiceLines::playEndCurrentSound(_gameEnd.ending);
+    _shownStars = _isWon ? _gameEnd.stars : 0;
     for (int star = 1; star <= _shownStars; ++star)
         flyInStar(star);
 }
@@ -196,20 +196,20 @@ void LevelEndPanel::onTryAgain()
     _isRetryRequested = true;
     AutoPopController::current().clearPendingEvents();
     close();
-    LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, _game.levelNo);
+    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, _gameEnd.levelNo);
 }
 
 void LevelEndPanel::close(std::function<void()> onClose)
 {
     if (!_isRetryRequested)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    if (_isWon && _game.levelNo <= LAST_FUNNEL_LEVEL)
-        FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_game.levelNo));
+    if (_isWon && _gameEnd.levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_gameEnd.levelNo));
     Panel::close(std::move(onClose));
 }
 
 void LevelEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_game.levelNo <= LAST_FUNNEL_LEVEL)
-        FunnelController::funnel(LangManager::current().setKeywords(step, _game.levelNo));
+    if (_gameEnd.levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd.levelNo));
 }

@@ -16,7 +16,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    GameEndVO _game;
+    GameEndVO _gameEnd;
     bool _isWon = false;
     bool _isRetryRequested = false;
     int _shownStars = 0; // stars that have flown in since the panel opened

@@ -51,9 +51,9 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                                {"friends", {7}, FriendsExample::signIn},
                                                {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
 
-constexpr int LAST_FUNNEL_LEVEL = 50; // the last level for which this panel reports funnel steps
-constexpr double CARDS_OVERLAP = 15;  // how far the cards reach into the box below them
-constexpr int LAST_MIRRORED_MAP = 8;  // the pictures of later guides already look in the right direction
+constexpr int LAST_REPORTED_LEVEL = 50;         // the last level for which this panel reports funnel steps
+constexpr double CARDS_OVERLAP = 15;            // how far the cards reach into the box below them
+constexpr int LAST_MAP_WITH_MIRRORED_GUIDE = 8; // the pictures of later guides already look in the right direction
 
 } // namespace
 
@@ -74,7 +74,7 @@ void LevelStartPanel::createChildren()
     _mode = level->mode;
     TutorialsModel::registerOrigin("levelStartPanel", *this);
     HelpersModel::current().restoreAllCosts();
-    if (_levelNo > 1 && _levelNo <= LAST_FUNNEL_LEVEL)
+    if (_levelNo > 1 && _levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
     _difficulty = GameModel::current().setTasksForLevel(_levelNo);
     build(*level);
@@ -135,7 +135,7 @@ void LevelStartPanel::createPicture(const LayoutParts& parts)
     }
     const int map = LevelsModel::current().getMap(_levelNo);
     const Ref<Image> picture = parts.mascot("mascot", "panels/levelStartPicture", map);
-    if (map <= LAST_MIRRORED_MAP)
+    if (map <= LAST_MAP_WITH_MIRRORED_GUIDE)
         AlignUtil::flip(*picture, AlignUtil::FLIP_HORIZONTAL);
     picture->setTouchable(false);
 }
@@ -234,7 +234,7 @@ bool LevelStartPanel::hasAllItems() const
     return ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
 }
 
-bool LevelStartPanel::isMediumNext() const
+bool LevelStartPanel::isMediumDifficultyNext() const
 {
     return _difficulty == 1 && !hasAllItems();
 }

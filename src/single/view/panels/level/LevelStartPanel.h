@@ -34,7 +34,7 @@ public:
     BubbleVO getPlayButtonAsTutorialBubble() const;
     BubbleVO getMediumTypeAsTutorialBubble() const;
     /// The player has won the level on easy, and medium is next.
-    bool isMediumNext() const;
+    bool isMediumDifficultyNext() const;
     std::vector<BubbleVO> getBubblesForPlayAgainItems() const;
     std::vector<BubbleVO> getBubblesForPlayAgainStars() const;
 

@@ -22,7 +22,7 @@ constexpr int CLOSING_FRAME = 247;         // the clip's frame at which the ches
 constexpr double NEXT_AD_TIMEOUT = 4;      // seconds to wait for the next ad after one was watched
 constexpr double ITEM_RISE_DURATION = 0.5; // seconds in which an item rises out of the chest
 constexpr double ICON_SCALE = 1.275;       // in relation to the icons in the panel's row of items
-constexpr Point ICON_START{90, 45}, ICON_END{90, -65};
+constexpr Point ICON_START_POSITION{90, 45}, ICON_END_POSITION{90, -65};
 
 void playSound(const char* sound)
 {
@@ -32,11 +32,11 @@ void playSound(const char* sound)
 } // namespace
 
 PrizeChest::PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned)
-    : _index(index), _onUnlock(std::move(onUnlock)), _onEarned(std::move(onEarned))
+    : _index(index), _onUnlock(std::move(onUnlock)), _onAdRewardEarned(std::move(onEarned))
 {
     const LayoutParts parts(*this, "PrizeChest");
     parts.image("support", "panels/itemsSupport");
-    _clip = addChild(AssetsManager::current().createClip("Chest", "Common"));
+    _clip = addChild(AssetsManager::current().createClipOrEmpty("Chest", "Common"));
     LayoutManager::apply(_clip.get(), "PrizeChest.chest");
     _clip->setLooping(false);
     _clip->setVisible(false);
@@ -47,8 +47,8 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned)
                      [this] { _onUnlock(_index, false); });
     setCost(0);
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &PrizeChest::updateAds);
-    listen(dispatcher, AdsEvent::UPDATE_CHEST_BUTTON, &PrizeChest::updateAds);
+    listen(dispatcher, AdsEvent::UPDATE_ADS_READY, &PrizeChest::updateAdButton);
+    listen(dispatcher, AdsEvent::UPDATE_CHEST_BUTTON, &PrizeChest::updateAdButton);
 }
 
 void PrizeChest::createPriceButton()
@@ -120,12 +120,12 @@ void PrizeChest::checkAds()
         _adsButton->setPrice(Button::AD_PRICE);
         _adsButton->setVisible(false);
     }
-    updateAds();
+    updateAdButton();
 }
 
 /// Shows the ad button while an ad is ready. After one was watched, loading the next one takes a moment: the button
 /// stays visible, but can't be pressed. Free chests and players without a network get no ads.
-void PrizeChest::updateAds()
+void PrizeChest::updateAdButton()
 {
     if (!_adsButton || _isOpened)
         return;
@@ -147,7 +147,7 @@ void PrizeChest::updateAds()
 void PrizeChest::hideAdButton()
 {
     _adsButton->setVisible(false);
-    updateAds();
+    updateAdButton();
 }
 
 /// The player may have opened the chest in another way before the ad ends. The ad then has no effect.
@@ -155,7 +155,7 @@ void PrizeChest::onAdsOpenChest()
 {
     const auto onEarned = [own = Weak(this)] {
         if (own && !own->isOpened())
-            own->_onEarned();
+            own->_onAdRewardEarned();
     };
     const auto onSeen = [own = Weak(this)] {
         if (own && !own->isOpened())
@@ -177,7 +177,7 @@ void PrizeChest::onAdWatched()
 
 // ---- open chest
 
-void PrizeChest::showOpen()
+void PrizeChest::showAsOpened()
 {
     if (std::exchange(_isOpened, true))
         return;
@@ -191,9 +191,9 @@ void PrizeChest::showOpen()
 void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
                       std::function<void(PrizeChest&)> callBack)
 {
-    if (!openLid())
+    if (!tryToOpenLid())
         return;
-    _found = {.name = itemName, .amount = amount};
+    _foundItem = {.name = itemName, .amount = amount};
     playSound("useBombHelper");
 
     double delay = LID_OPENING_DURATION;
@@ -201,7 +201,7 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
         const Ref<Image> icon = make<Image>(AssetsManager::current().getTexture("items/" + itemName));
         const Point shift =
             i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
-        _found->icons.push_back(icon);
+        _foundItem->icons.push_back(icon);
         raiseIcon(icon, ICON_SCALE * iconScale, shift, delay);
         delay += ITEM_RISE_DURATION + chestTiming->itemDisplayTime;
     }
@@ -209,7 +209,7 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
     later(delay + 1.1 + chestTiming->itemFlightDelay, [this] { _clip->playFrom(CLOSING_FRAME); });
 }
 
-bool PrizeChest::openLid()
+bool PrizeChest::tryToOpenLid()
 {
     if (std::exchange(_isOpened, true))
         return false;
@@ -226,11 +226,11 @@ void PrizeChest::raiseIcon(const Ref<Image>& icon, double scale, Point shift, do
 {
     addChild(icon);
     AlignUtil::pivotCenter(icon.get());
-    icon->setPosition(ICON_START);
+    icon->setPosition(ICON_START_POSITION);
     icon->setScale(0.01);
     icon->setVisible(false);
-    tween(*icon, ITEM_RISE_DURATION, {.x = ICON_END.x + shift.x, .y = ICON_END.y + shift.y, .scale = scale},
-          Ease::cubicInOut)
+    tween(*icon, ITEM_RISE_DURATION,
+          {.x = ICON_END_POSITION.x + shift.x, .y = ICON_END_POSITION.y + shift.y, .scale = scale}, Ease::cubicInOut)
         .after(delay)
         .atStart([icon = icon.get()] { icon->setVisible(true); });
     later(delay + 0.36, [] { playSound("collectFlower1"); });
@@ -238,5 +238,5 @@ void PrizeChest::raiseIcon(const Ref<Image>& icon, double scale, Point shift, do
 
 std::optional<PossibleItem::FoundItem> PrizeChest::item()
 {
-    return std::exchange(_found, std::nullopt);
+    return std::exchange(_foundItem, std::nullopt);
 }

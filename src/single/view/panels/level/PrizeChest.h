@@ -39,7 +39,7 @@ public:
     /// its pictures. Does nothing if the chest is open.
     void open(const std::string& itemName, int amount, double iconScale, std::function<void(PrizeChest&)> callBack);
     /// Shows the chest open and empty, since the player opened it in an earlier attempt.
-    void showOpen();
+    void showAsOpened();
     /// Returns the found item and its pictures, but only once, since the pictures then move to the panel.
     std::optional<PossibleItem::FoundItem> item();
 
@@ -47,17 +47,17 @@ protected:
     static constexpr double LID_OPENING_DURATION = 1.7; // seconds until the lid is open
 
     /// Returns false if the chest is open already.
-    bool openLid();
+    bool tryToOpenLid();
     /// An icon rises out of the chest after `delay` seconds.
     void raiseIcon(const Ref<Image>& icon, double scale, Point shift = {}, double delay = LID_OPENING_DURATION);
 
 private:
     const int _index;
     const OnUnlock _onUnlock;
-    const OnEarned _onEarned;
+    const OnEarned _onAdRewardEarned;
     int _cost = 0;
     bool _isOpened = false;
-    std::optional<PossibleItem::FoundItem> _found;
+    std::optional<PossibleItem::FoundItem> _foundItem;
     Ref<Clip> _clip;
     Ref<Button> _chest, _unlockButton, _unlockFreeButton, _adsButton;
     Ref<TextField> _txtCost;
@@ -65,7 +65,7 @@ private:
     void createPriceButton();
     void showPrice();
     void hideButtons();
-    void updateAds();
+    void updateAdButton();
     void hideAdButton();
     void onAdsOpenChest();
     void onAdWatched();

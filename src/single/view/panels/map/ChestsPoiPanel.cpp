@@ -18,7 +18,8 @@
 
 namespace {
 
-const GameEndVO WON_HOUSE{.levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
+const GameEndVO EXAMPLE_VICTORY{
+    .levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
 
 void chooseChest()
 {
@@ -26,22 +27,22 @@ void chooseChest()
         static_cast<PoiPrizeChest&>(*panel->childByName("chest")).choose();
 }
 
-const EventsMap::Route<ChestsPoiPanel> route{OpenPanelEvent::CHESTS_POI_PANEL,
-                                             {{"closed", WON_HOUSE}, {"open", WON_HOUSE, {}, chooseChest, 4}}};
+const EventsMap::Route<ChestsPoiPanel> route{
+    OpenPanelEvent::CHESTS_POI_PANEL, {{"closed", EXAMPLE_VICTORY}, {"open", EXAMPLE_VICTORY, {}, chooseChest, 4}}};
 
 } // namespace
 
 void ChestsPoiPanel::createChildren()
 {
-    _game = initObj.as<GameEndVO>();
-    const LevelVO* poi = LevelsModel::current().getLevel(_game.levelNo);
+    _gameEnd = initObj.as<GameEndVO>();
+    const LevelVO* poi = LevelsModel::current().getLevel(_gameEnd.levelNo);
     if (!poi) {
-        LogUtil::log("There is no point of interest", _game.levelNo);
+        LogUtil::log("There is no point of interest", _gameEnd.levelNo);
         return Panel::close();
     }
     _houseNumber = poi->level;
     const LangManager& texts = LangManager::current();
-    FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
+    FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _gameEnd.levelNo));
     createCommonChildren("ChestsPoiPanel", texts.getLang("panel_chest_poi_title"));
     const LayoutParts parts(*this, "ChestsPoiPanel");
     parts.image("bg", "chestPanelBg");
@@ -62,15 +63,15 @@ void ChestsPoiPanel::createChildren()
 void ChestsPoiPanel::onOpened()
 {
     FunnelController::funnel(
-        LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
+        LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));
 }
 
 void ChestsPoiPanel::onUnlock()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
+    FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_gameEnd.levelNo));
     DisplayUtil::fade(*_txtSubtitle);
-    _chest->openKey(_houseNumber, [this] { showClose(); });
+    _chest->openAndShowKey(_houseNumber, [this] { showClose(); });
 }
 
 /// If the player doesn't press the button, the panel continues by itself after some time.
@@ -83,7 +84,7 @@ void ChestsPoiPanel::showClose()
 
 void ChestsPoiPanel::onContinue()
 {
-    FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_game.levelNo));
+    FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_gameEnd.levelNo));
     close();
 }
 
@@ -94,6 +95,6 @@ void ChestsPoiPanel::close(std::function<void()> onClose)
     cancelLater(&ChestsPoiPanel::onContinue);
     Panel::close(std::move(onClose));
     if (!Context::config()["NO_SUCCES_POI_PANEL"])
-        dispatcher->send(OpenPanelEvent::POI_END_PANEL, {.initObj = _game});
+        dispatcher->send(OpenPanelEvent::POI_END_PANEL, {.initObj = _gameEnd});
     StatsController::current().clearRoundHash();
 }

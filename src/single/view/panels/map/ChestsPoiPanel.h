@@ -19,7 +19,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    GameEndVO _game;
+    GameEndVO _gameEnd;
     int _houseNumber = 0;        // also the number of its key
     Ref<TextField> _txtSubtitle; // tells where the key is; hidden when the chest opens
     Ref<PoiPrizeChest> _chest;

@@ -16,7 +16,7 @@ static const EventsMap::Route<FindPoiItem> route{OpenPanelEvent::FIND_POI_ITEM_P
 namespace {
 
 /// A level that can give the item. A bought item is stored as if it was found there.
-int levelWith(const std::string& item)
+int findLevelWithItem(const std::string& item)
 {
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL && ArrayUtil::arrayContainsValue(level.itemNames(), item))
@@ -55,7 +55,7 @@ void FindPoiItem::onFind()
 
 void FindPoiItem::onBuy()
 {
-    ItemsModel::current().buyItem(_wantedItem.item, std::to_string(levelWith(_wantedItem.item)), _missingAmount,
+    ItemsModel::current().buyItem(_wantedItem.item, std::to_string(findLevelWithItem(_wantedItem.item)), _missingAmount,
                                   [panel = Weak(this)] {
                                       if (panel)
                                           panel->onBought();

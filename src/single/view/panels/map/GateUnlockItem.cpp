@@ -12,7 +12,7 @@ GateUnlockItem::GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind)
     _support = parts.image("support", "panels/itemsSupport");
     DisplayUtil::addTouchAction(*_support, {.onRelease = [find](Point) { find(); }});
     _icon = addChild(make<KeyIcon>(parts.key("icon"), "items/key" + std::to_string(keyNo)));
-    _foundMark = addChild(AssetsManager::current().createClip("GateItemMark", "Common"));
+    _foundMark = addChild(AssetsManager::current().createClipOrEmpty("GateItemMark", "Common"));
     _foundMark->setLooping(false);
     LayoutManager::apply(_foundMark.get(), parts.key("foundMark"));
     _findButton = parts.button("findButton", "panels/poiFindButton", "", find);

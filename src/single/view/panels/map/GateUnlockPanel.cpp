@@ -94,7 +94,7 @@ void GateUnlockPanel::createKeys(const LayoutParts& parts)
 {
     for (const LevelVO* poi : pois()) {
         const Ref<GateUnlockItem> key =
-            addChild(make<GateUnlockItem>(poi->level, [this](int keyNo) { onLookFor(keyNo); }));
+            addChild(make<GateUnlockItem>(poi->level, [this](int keyNo) { onLookForKey(keyNo); }));
         key->setSolved(UserModel::current().isLevelFinished(poi->number));
         _keys.push_back(key);
         const Point corner = LayoutManager::askPoint(parts.key("key" + std::to_string(_keys.size())));
@@ -104,10 +104,11 @@ void GateUnlockPanel::createKeys(const LayoutParts& parts)
 
 void GateUnlockPanel::createCraftedKey(const LayoutParts& parts)
 {
-    _craftedItemHolder = parts.image("craftedItemHolder", "panels/craftedItemHolder");
-    _craftedIcon = addChild(make<KeyIcon>(parts.key("craftedIcon"), "items/craftedKey" + std::to_string(_init.lockNo)));
-    _craftedIcon->setWon(ItemsModel::current().getAmount(ItemsModel::KEY) >=
-                         LevelsModel::current().getLock(_init.lockNo)->keys);
+    _craftedKeyHolder = parts.image("craftedItemHolder", "panels/craftedItemHolder");
+    _craftedKeyIcon =
+        addChild(make<KeyIcon>(parts.key("craftedIcon"), "items/craftedKey" + std::to_string(_init.lockNo)));
+    _craftedKeyIcon->setWon(ItemsModel::current().getAmount(ItemsModel::KEY) >=
+                            LevelsModel::current().getLock(_init.lockNo)->keys);
 }
 
 void GateUnlockPanel::createButton(const LayoutParts& parts)
@@ -117,7 +118,7 @@ void GateUnlockPanel::createButton(const LayoutParts& parts)
     if (!UserModel::current().isLockOpened(_init.lockNo)) {
         parts
             .button("lookForButton", "panels/poiButton", texts.getLang("button_look_for_items"),
-                    [this] { onLookFor(0); })
+                    [this] { onLookForKey(0); })
             ->addShadow();
     } else if (_init.callBack) {
         _continueButton =
@@ -141,10 +142,10 @@ void GateUnlockPanel::prepareCelebration()
     _newKey->chargeMark();
     if (!std::ranges::all_of(_keys, isSolved))
         return;
-    AlignUtil::centerMiddle(_holder, _craftedItemHolder.get());
-    AlignUtil::centerMiddle(_craftedItemHolder, _craftedIcon.get());
+    AlignUtil::centerMiddle(_holder, _craftedKeyHolder.get());
+    AlignUtil::centerMiddle(_craftedKeyHolder, _craftedKeyIcon.get());
     for (DisplayObject* hidden :
-         std::initializer_list<DisplayObject*>{_txtSubtitle.get(), _craftedItemHolder.get(), _craftedIcon.get(),
+         std::initializer_list<DisplayObject*>{_txtSubtitle.get(), _craftedKeyHolder.get(), _craftedKeyIcon.get(),
                                                closeButton.get(), _continueButton.get()})
         if (hidden)
             hidden->setVisible(false);
@@ -158,7 +159,7 @@ void GateUnlockPanel::onOpened()
     if (!_newKey)
         return;
     later(MARK_DELAY, [this] { _newKey->playMark(); });
-    if (!_craftedIcon->isVisible())
+    if (!_craftedKeyIcon->isVisible())
         moveKeysTogether();
 }
 
@@ -166,24 +167,24 @@ void GateUnlockPanel::moveKeysTogether()
 {
     GameModel::current().lastResult.gateUnlockedNo = _init.lockNo;
     reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_START);
-    const Point middle = _craftedIcon->bounds().center();
+    const Point middle = _craftedKeyIcon->bounds().center();
     for (const Ref<GateUnlockItem>& key : _keys)
         tween(*key, 0.5, {.x = middle.x, .y = middle.y}, Ease::backIn)
             .after(MOVE_DELAY)
             .atStart([] { SoundsManager::current().playSound("unlockGate"); })
             .then([key = key.get()] { key->dispose(); });
-    later(COMBINE_DELAY, &GateUnlockPanel::showCombinedKey);
+    later(COMBINE_DELAY, &GateUnlockPanel::playCraftedKeyClip);
     later(BUTTONS_DELAY, &GateUnlockPanel::showButtons);
 }
 
-void GateUnlockPanel::showCombinedKey()
+void GateUnlockPanel::playCraftedKeyClip()
 {
     constexpr double OFFSET_Y = 15;
     constexpr int LOOP_START_FRAME = 16; // the clip is repeated from this frame on
-    const Ref<Clip> clip = addChild(AssetsManager::current().createClip("UnlockGate", "Common"));
-    clip->swapTexture("animation_item",
-                      AssetsManager::current().getTexture("items/craftedKey" + std::to_string(_init.lockNo)));
-    clip->setPosition(_craftedIcon->bounds().center() + Point{0, OFFSET_Y});
+    const Ref<Clip> clip = addChild(AssetsManager::current().createClipOrEmpty("UnlockGate", "Common"));
+    clip->setPartTexture("animation_item",
+                         AssetsManager::current().getTexture("items/craftedKey" + std::to_string(_init.lockNo)));
+    clip->setPosition(_craftedKeyIcon->bounds().center() + Point{0, OFFSET_Y});
     clip->setLooping(false);
     clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *clip,
                                  [clip = clip.get()](const ClipEvent&) { clip->playFrom(LOOP_START_FRAME); });
@@ -203,7 +204,7 @@ void GateUnlockPanel::showButtons()
 // ---- leaving the panel
 
 /// Shows the house of this key on the map. With 0, shows the first house that the player has not won.
-void GateUnlockPanel::onLookFor(int keyNo)
+void GateUnlockPanel::onLookForKey(int keyNo)
 {
     const std::vector<const LevelVO*> all = pois();
     const auto poi = std::ranges::find_if(all, [keyNo](const LevelVO* each) {

@@ -25,8 +25,8 @@ private:
     std::vector<Ref<GateUnlockItem>> _keys;
     Ref<NineSlice> _holder;
     Ref<TextField> _txtSubtitle;
-    Ref<Image> _craftedItemHolder;
-    Ref<KeyIcon> _craftedIcon;
+    Ref<Image> _craftedKeyHolder;
+    Ref<KeyIcon> _craftedKeyIcon;
     Ref<Button> _continueButton;
     Weak<GateUnlockItem> _newKey;
 
@@ -39,8 +39,8 @@ private:
 
     void onOpened();
     void moveKeysTogether();
-    void showCombinedKey();
+    void playCraftedKeyClip();
     void showButtons();
-    void onLookFor(int keyNo);
+    void onLookForKey(int keyNo);
     void reportFunnelStep(const char* step) const;
 };

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int LAST_FUNNEL_POI = 3;
+constexpr int LAST_REPORTED_POI = 3;
 
 GameEndVO exampleEnd(const char* ending)
 {
@@ -35,11 +35,11 @@ const EventsMap::Route<PoiEndPanel> route{
 
 void PoiEndPanel::createChildren()
 {
-    _game = initObj.as<GameEndVO>();
-    _isWon = _game.ending == GameModel::END_SUCCESS;
-    const LevelVO* poi = LevelsModel::current().getLevel(_game.levelNo);
+    _gameEnd = initObj.as<GameEndVO>();
+    _isWon = _gameEnd.ending == GameModel::END_SUCCESS;
+    const LevelVO* poi = LevelsModel::current().getLevel(_gameEnd.levelNo);
     if (!poi) {
-        LogUtil::log("There is no point of interest", _game.levelNo);
+        LogUtil::log("There is no point of interest", _gameEnd.levelNo);
         return Panel::close();
     }
     _houseNumber = poi->level;
@@ -59,11 +59,12 @@ void PoiEndPanel::createChildren()
 void PoiEndPanel::createKey(const LayoutParts& parts)
 {
     if (_isWon) {
-        constexpr double BORDER = 4;
+        constexpr double BORDER_WIDTH = 4;
         const Rect field = LayoutManager::askRectangle(parts.key("holder"));
         const Ref<Container> window = addChild(make<Container>());
-        window->setClip(Rect{field.x + BORDER, field.y + BORDER, field.width - 2 * BORDER, field.height - 2 * BORDER});
-        const Ref<Clip> glory = window->addChild(AssetsManager::current().createClip("GetPoiItem", "Common"));
+        window->setClip(Rect{field.x + BORDER_WIDTH, field.y + BORDER_WIDTH, field.width - 2 * BORDER_WIDTH,
+                             field.height - 2 * BORDER_WIDTH});
+        const Ref<Clip> glory = window->addChild(AssetsManager::current().createClipOrEmpty("GetPoiItem", "Common"));
         LayoutManager::apply(glory.get(), parts.key("itemsSupport"));
         glory->play(true);
     } else {
@@ -95,7 +96,7 @@ void PoiEndPanel::onOpened()
     if (_isWon)
         SoundsManager::current().playSound("poiComplete");
     else
-        VoiceLines::playEndCurrentSound(_game.ending);
+        VoiceLines::playEndCurrentSound(_gameEnd.ending);
     reportFunnelStep(FunnelController::FUNNEL_POI_X_WON_PANEL_END);
 }
 
@@ -103,7 +104,7 @@ void PoiEndPanel::onTryAgain()
 {
     AutoPopController::current().clearPendingEvents();
     close();
-    LivesModel::current().openLevel(OpenPanelEvent::POI_START_PANEL, _game.levelNo);
+    LivesModel::current().openLevelPanel(OpenPanelEvent::POI_START_PANEL, _gameEnd.levelNo);
 }
 
 void PoiEndPanel::close(std::function<void()> onClose)
@@ -114,6 +115,6 @@ void PoiEndPanel::close(std::function<void()> onClose)
 
 void PoiEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_isWon && _houseNumber <= LAST_FUNNEL_POI)
+    if (_isWon && _houseNumber <= LAST_REPORTED_POI)
         FunnelController::funnel(LangManager::current().setKeywords(step, _houseNumber));
 }

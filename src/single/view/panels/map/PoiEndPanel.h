@@ -15,7 +15,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    GameEndVO _game;
+    GameEndVO _gameEnd;
     bool _isWon = false;
     int _houseNumber = 0;
 

@@ -39,12 +39,12 @@ void PoiExamples::setWonHouses(const std::vector<int>& pois)
     setItemAmount(ItemsModel::KEY, static_cast<int>(pois.size()), info);
 }
 
-void PoiExamples::setUnlimitedTime(bool isOwned)
+void PoiExamples::setUnlimitedTimeOwned(bool isOwned)
 {
     setItemAmount(ItemsModel::INFINITY_TIME, isOwned, isOwned ? "2," : "");
 }
 
-void PoiExamples::setAdOffered(bool isOffered)
+void PoiExamples::setUnlimitedTimeAdOffered(bool isOffered)
 {
     Value placements = Value::list();
     if (isOffered)

@@ -7,15 +7,15 @@
 
 /// Example data for the panels about houses and gates.
 struct PoiExamples {
-    static constexpr int FIRST_HOUSE = LevelsModel::FIRST_HOUSE, SECOND_HOUSE = LevelsModel::SECOND_HOUSE,
-                         THIRD_HOUSE = LevelsModel::THIRD_HOUSE;
+    static constexpr int FIRST_HOUSE = LevelsModel::FIRST_POI, SECOND_HOUSE = LevelsModel::SECOND_POI,
+                         THIRD_HOUSE = LevelsModel::THIRD_POI;
 
     /// Gives the player all that the house needs of its first `kinds` items, and half of what it needs of the others.
     static void collectItems(int levelNo = FIRST_HOUSE, size_t kinds = 100);
     /// Marks these houses of the first zone as won, and the others as not won.
     static void setWonHouses(const std::vector<int>& pois);
     /// Gives the player unlimited time for the second house, or takes it away.
-    static void setUnlimitedTime(bool isOwned);
+    static void setUnlimitedTimeOwned(bool isOwned);
     /// Whether the player can watch an ad for unlimited time.
-    static void setAdOffered(bool isOffered);
+    static void setUnlimitedTimeAdOffered(bool isOffered);
 };

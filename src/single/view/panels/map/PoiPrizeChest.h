@@ -8,5 +8,5 @@ public:
     explicit PoiPrizeChest(std::function<void()> onUnlock) : PrizeChest(0, [onUnlock](int, bool) { onUnlock(); }) {}
 
     /// Opens the chest. `callBack` is called when the player has seen the key. Does nothing if the chest is open.
-    void openKey(int keyNo, std::function<void()> callBack);
+    void openAndShowKey(int keyNo, std::function<void()> callBack);
 };

@@ -35,13 +35,13 @@
 namespace {
 
 constexpr const char* LAYOUT = "PoiStartPanel";
-constexpr int LAST_FUNNEL_POI = 3;
+constexpr int LAST_REPORTED_POI = 3;
 
 void prepareExample(int poi, bool isOwned, bool isOffered)
 {
     PoiExamples::collectItems(poi);
-    PoiExamples::setUnlimitedTime(isOwned);
-    PoiExamples::setAdOffered(isOffered);
+    PoiExamples::setUnlimitedTimeOwned(isOwned);
+    PoiExamples::setUnlimitedTimeAdOffered(isOffered);
 }
 
 const EventsMap::Route<PoiStartPanel> route{
@@ -80,14 +80,14 @@ void PoiStartPanel::createPlayButton(const LayoutParts& parts)
                                [this] { onPlay(); });
     _playButton->addShadow();
     _timeMark = parts.image("timeMark", "panels/poiInfinityIcon");
-    _playButton->container().adopt(*_timeMark);
+    _playButton->container().addChildKeepingPosition(*_timeMark);
 }
 
 void PoiStartPanel::createBuyTimeButton(const LayoutParts& parts)
 {
     _buyTimeButton = parts.button("buyTimeButton", "panels/buyTime", "", [this] { onBuyTime(); });
     _coinIcon = parts.image("coinIcon", "bars/coin");
-    _buyTimeButton->container().adopt(*_coinIcon);
+    _buyTimeButton->container().addChildKeepingPosition(*_coinIcon);
     _ownedMark = parts.image("ownedMark", "panels/itemFoundMark");
     _toolTip = make<InfinityTimeToolTip>();
     ToolTipManager::current().assignCustomToolTip(_toolTip, *_buyTimeButton,
@@ -123,9 +123,10 @@ void PoiStartPanel::update()
 {
     for (const Ref<UnlockPoiItem>& item : items())
         item->update();
-    _unlimitedTime = unlimitedTimeState();
-    const bool isLocked = _unlimitedTime == UnlimitedTime::LOCKED, isOwned = _unlimitedTime == UnlimitedTime::OWNED,
-               isForAd = _unlimitedTime == UnlimitedTime::FOR_AD;
+    _unlimitedTimeState = unlimitedTimeState();
+    const bool isLocked = _unlimitedTimeState == UnlimitedTime::LOCKED,
+               isOwned = _unlimitedTimeState == UnlimitedTime::OWNED,
+               isForAd = _unlimitedTimeState == UnlimitedTime::FOR_AD;
     if (isForAd != _adsButton->isVisible()) { // the plate has to be long enough for the visible buttons
         _adsButton->setVisible(isForAd);
         resizeBackground(isForAd ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
@@ -139,7 +140,7 @@ void PoiStartPanel::update()
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
     // While locked, unlimited time looks as if it cost coins.
-    const bool isForCoins = isLocked || _unlimitedTime == UnlimitedTime::FOR_COINS;
+    const bool isForCoins = isLocked || _unlimitedTimeState == UnlimitedTime::FOR_COINS;
     _coinIcon->setVisible(isForCoins);
     _buyTimeButton->setSkin(Button::UP_STATE,
                             AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
@@ -156,9 +157,9 @@ void PoiStartPanel::update()
 
 void PoiStartPanel::onItemsChange()
 {
-    const UnlimitedTime before = _unlimitedTime;
+    const UnlimitedTime before = _unlimitedTimeState;
     update();
-    if (before != _unlimitedTime && _unlimitedTime == UnlimitedTime::OWNED)
+    if (before != _unlimitedTimeState && _unlimitedTimeState == UnlimitedTime::OWNED)
         AssetsManager::current().loadAssets(*this, AssetsMap::getHelperClips(),
                                             [] { GameScreen::playHelperAnimation(ItemsModel::INFINITY_TIME); });
 }
@@ -168,10 +169,10 @@ void PoiStartPanel::onItemsChange()
 void PoiStartPanel::onOpened()
 {
     VoiceLines::playStartCurrentSound();
-    TutorialsModel::showTutorialFor({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
-                                         if (panel)
-                                             panel->showArrow();
-                                     }});
+    TutorialsModel::showTutorialForEvent({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
+                                              if (panel)
+                                                  panel->showArrow();
+                                          }});
     showArrow();
 }
 
@@ -187,7 +188,7 @@ void PoiStartPanel::onBuyTime()
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    if (_unlimitedTime == UnlimitedTime::FOR_AD)
+    if (_unlimitedTimeState == UnlimitedTime::FOR_AD)
         return onWatchAd();
     if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
         dispatcher->send(
@@ -212,7 +213,7 @@ void PoiStartPanel::onWatchAd()
 void PoiStartPanel::onPlay()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (poi().level <= LAST_FUNNEL_POI)
+    if (poi().level <= LAST_REPORTED_POI)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_PLAY_CLICK, poi().level));
     if (LivesModel::current().fullLives() <= 0) {

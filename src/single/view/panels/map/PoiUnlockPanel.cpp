@@ -29,7 +29,7 @@ const EventsMap::Route<PoiUnlockPanel> route{
 void PoiUnlockPanel::createChildren()
 {
     if (!build({.layout = LAYOUT, .subtitle = "panel_unlock_poi_subtitle", .onFind = [this](const std::string& item) {
-                    onLookFor(item);
+                    onLookForItem(item);
                 }}))
         return;
     const LangManager& texts = LangManager::current();
@@ -37,7 +37,7 @@ void PoiUnlockPanel::createChildren()
     parts.text("txtInfo", texts.getLang("panel_unlock_poi_info"));
     _lookForButton = parts.button("lookForButton", "panels/poiButton", texts.getLang("button_look_for_items"), [this] {
         if (const UnlockPoiItem* item = firstMissingItem())
-            onLookFor(item->itemName());
+            onLookForItem(item->itemName());
     });
     _lookForButton->addShadow();
     listen(*dispatcher, UserEvent::USER_LOADED, &PoiUnlockPanel::onUserLoaded);
@@ -55,7 +55,7 @@ void PoiUnlockPanel::onUserLoaded()
 
 void PoiUnlockPanel::onOpened()
 {
-    if (!TutorialsModel::showTutorialFor({.trigger = "poiUnlockPanel"}))
+    if (!TutorialsModel::showTutorialForEvent({.trigger = "poiUnlockPanel"}))
         showArrowForBeginners(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
 }
 
@@ -66,9 +66,9 @@ const UnlockPoiItem* PoiUnlockPanel::firstMissingItem() const
 }
 
 /// Shows the levels that can give the item on the map. If there are none, the map tells that nothing is left to find.
-void PoiUnlockPanel::onLookFor(const std::string& item)
+void PoiUnlockPanel::onLookForItem(const std::string& item)
 {
-    const std::vector<int> levels = levelsWith(item);
+    const std::vector<int> levels = levelsWithItem(item);
     const UserModel& user = UserModel::current();
     if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
         !user.isLockOpened(LevelsModel::FIRST_GATE))
@@ -80,7 +80,7 @@ void PoiUnlockPanel::onLookFor(const std::string& item)
 
 /// The levels that can give the item and can be played now. If the newest zone has no such level, returns the last
 /// released one.
-std::vector<int> PoiUnlockPanel::levelsWith(const std::string& item) const
+std::vector<int> PoiUnlockPanel::levelsWithItem(const std::string& item) const
 {
     const LevelsModel& all = LevelsModel::current();
     const int lastReleased = static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].integer());

@@ -19,6 +19,6 @@ private:
     void onUserLoaded();
     void onOpened();
     const UnlockPoiItem* firstMissingItem() const;
-    void onLookFor(const std::string& item);
-    std::vector<int> levelsWith(const std::string& item) const;
+    void onLookForItem(const std::string& item);
+    std::vector<int> levelsWithItem(const std::string& item) const;
 };

@@ -29,7 +29,7 @@ void TreasureRewardPanel::createChildren()
 
 Ref<Clip> TreasureRewardPanel::createChest() const
 {
-    return AssetsManager::current().createClip("MapChest" + std::to_string(_treasure.chestLevel), "Rewards");
+    return AssetsManager::current().createClipOrEmpty("MapChest" + std::to_string(_treasure.chestLevel), "Rewards");
 }
 
 std::vector<ChestRewardPanel::Reward> TreasureRewardPanel::rewards() const

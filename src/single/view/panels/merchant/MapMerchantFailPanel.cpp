@@ -10,9 +10,9 @@ static const EventsMap::Route<MapMerchantFailPanel> route{
 
 void MapMerchantFailPanel::createChildren()
 {
-    constexpr double SPEECH_TIME = 1.5; // seconds that the merchant speaks before the second sound
+    constexpr double SECOND_SOUND_DELAY = 1.5; // seconds that the merchant speaks before the second sound
     sounds = {"merchantFail2", "closePanel"};
-    later(SPEECH_TIME, [] { SoundsManager::current().playSound("merchantFail"); });
-    MapMerchantModel::current().onTimeOut(initObj.as<MerchantFailInit>().event_id);
+    later(SECOND_SOUND_DELAY, [] { SoundsManager::current().playSound("merchantFail"); });
+    MapMerchantModel::current().onEventTimeOut(initObj.as<MerchantFailInit>().event_id);
     build("map_merchant_fail", "merchantFailIcon");
 }

@@ -82,7 +82,8 @@ void MapMerchantPanel::createStall()
     _stall = addChild(make<Container>());
     const LayoutParts parts(*_stall, "MapMerchantPanel");
     const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
-    const Ref<Clip> merchant = _stall->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
+    const Ref<Clip> merchant =
+        _stall->addChild(AssetsManager::current().createClipOrEmpty("MerchantPanelCat", "Merchant"));
     _parcels = _stall->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
     const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", TABLE_STRETCHED_AREA);
     merchant->setPosition(stall->bounds().center().x, table.y);
@@ -96,11 +97,11 @@ void MapMerchantPanel::createStall()
     const Rect place = stall->bounds();
     const double left = AlignUtil::STAGE_WIDTH / 2 - place.center().x;
     if (isWide) {
-        constexpr double MARGIN = 20, MIN_TEXT_WIDTH = 180;
+        constexpr double TEXT_MARGIN = 20, MIN_TEXT_WIDTH = 180;
         const double curtain = AssetsManager::current().getTexture("panels/merchantBorderBig")->width();
         _stall->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
-        const double textWidth = place.x + left - curtain - 2 * MARGIN;
-        words->setPosition(curtain + MARGIN - left, -300);
+        const double textWidth = place.x + left - curtain - 2 * TEXT_MARGIN;
+        words->setPosition(curtain + TEXT_MARGIN - left, -300);
         words->setWidth(textWidth);
         words->setHeight(260);
         if (textWidth < MIN_TEXT_WIDTH) { // too narrow: the text stands above the parcels, and the merchant moves aside
@@ -145,7 +146,7 @@ void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
                       text = isOpened ? "map_merchant_opened" : "map_merchant_panel_open_at";
     const Rect sign = LayoutManager::askRectangle(parts.key("txt" + number));
     for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
-        const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClip(name, "Merchant"));
+        const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClipOrEmpty(name, "Merchant"));
         clip->setScale(PARCEL_SCALE);
         clip->setPosition(sign.center().x, LayoutManager::askPoint(parts.key("merchantTable")).y);
         clip->jumpAndStop(isOpened ? clip->frameCount() : 1);

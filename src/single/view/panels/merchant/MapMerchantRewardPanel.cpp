@@ -71,8 +71,9 @@ void MapMerchantRewardPanel::createChildren()
     centerOnScreen = false;      // the panel fills the stage
     sounds = {"", "closePanel"}; // no sound for the opening, since only the parcel is visible at first
     createContent();
-    listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onParcelPosition);
-    later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(), &MapMerchantRewardPanel::requestParcel);
+    listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onParcelPositionReceived);
+    later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(),
+          &MapMerchantRewardPanel::requestParcelPosition);
     announceContentReady();
     PopUpManager::current().transparentBackgroundScreen();
 }
@@ -84,12 +85,12 @@ void MapMerchantRewardPanel::createContent()
     _content = addChild(make<Container>());
     const LayoutParts parts(*_content, "MapMerchantRewardPanel");
     _rays = parts.image("rays", "panels/merchantRays");
-    _merchant = _content->addChild(AssetsManager::current().createClip("MerchentRewardCat", "Merchant"));
+    _merchant = _content->addChild(AssetsManager::current().createClipOrEmpty("MerchentRewardCat", "Merchant"));
     _table = parts.image("merchantTable", "panels/merchantTable");
     _table->setScaleY(_table->scaleX());
     _title = parts.image("topLabel", "reward");
-    _txtTap = parts.text("txt", LangManager::current().getLang("merchant_reward_panel_tap"));
-    _merchant->setPosition(parcelPosition());
+    _txtTapHint = parts.text("txt", LangManager::current().getLang("merchant_reward_panel_tap"));
+    _merchant->setPosition(parcelLandingPosition());
     _merchant->setLooping(false);
     _merchant->jumpAndStop(MERCHANT_WAITING_FRAME);
     _content->setAlpha(0);
@@ -122,7 +123,7 @@ void MapMerchantRewardPanel::updateLayout()
 }
 
 /// Where the parcel lands: the middle of the table's upper edge.
-Point MapMerchantRewardPanel::parcelPosition() const
+Point MapMerchantRewardPanel::parcelLandingPosition() const
 {
     const Rect table = _table->bounds();
     return {table.center().x, table.y};
@@ -131,7 +132,7 @@ Point MapMerchantRewardPanel::parcelPosition() const
 // ---- flight of the parcel
 
 /// Asks the map for the parcel. If the map doesn't answer in time, the parcel appears on the table.
-void MapMerchantRewardPanel::requestParcel()
+void MapMerchantRewardPanel::requestParcelPosition()
 {
     dispatcher->send(MapEvent::SET_FOCUS_AND_RUN_FUNCTION);
     later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number() + 1, &MapMerchantRewardPanel::showParcel);
@@ -141,12 +142,13 @@ void MapMerchantRewardPanel::requestParcel()
 void MapMerchantRewardPanel::createParcel()
 {
     cancelLater(&MapMerchantRewardPanel::showParcel);
-    _parcel = addChild(AssetsManager::current().createClip("giftBox" + std::to_string(_parcelIndex), "Merchant"));
+    _parcel =
+        addChild(AssetsManager::current().createClipOrEmpty("giftBox" + std::to_string(_parcelIndex), "Merchant"));
     _parcel->setLooping(false);
     _parcel->jumpAndStop(1);
 }
 
-void MapMerchantRewardPanel::onParcelPosition(const MerchantEvent& event)
+void MapMerchantRewardPanel::onParcelPositionReceived(const MerchantEvent& event)
 {
     if (_parcel)
         return;
@@ -155,11 +157,11 @@ void MapMerchantRewardPanel::onParcelPosition(const MerchantEvent& event)
     const double scale = (event.size.x - event.pos.x) / own.width;
     _parcel->setScale(scale);
     _parcel->setPosition(event.pos - Point{own.x, own.y} * scale);
-    const Point target = _content->matrix() * parcelPosition();
+    const Point target = _content->matrix() * parcelLandingPosition();
     tween(*_parcel, 0.5, {.x = target.x, .y = target.y, .scale = PARCEL_SCALE * _content->scaleX()}, Ease::cubicInOut)
         .after(0.4)
         .atStart([] { playSound("moveToChest"); })
-        .then(&MapMerchantRewardPanel::onLanded);
+        .then(&MapMerchantRewardPanel::onParcelLanded);
 }
 
 void MapMerchantRewardPanel::showParcel()
@@ -167,18 +169,18 @@ void MapMerchantRewardPanel::showParcel()
     if (_parcel)
         return;
     createParcel();
-    onLanded();
+    onParcelLanded();
 }
 
-void MapMerchantRewardPanel::onLanded()
+void MapMerchantRewardPanel::onParcelLanded()
 {
-    _shadow = _content->addChild(AssetsManager::current().createClip("giftBoxShadow", "Merchant"));
+    _shadow = _content->addChild(AssetsManager::current().createClipOrEmpty("giftBoxShadow", "Merchant"));
     _shadow->setLooping(false);
     _shadow->jumpAndStop(1);
     _content->addChild(_parcel);
     for (const Ref<Clip>& clip : {_shadow, _parcel}) {
         clip->setScale(PARCEL_SCALE);
-        clip->setPosition(parcelPosition());
+        clip->setPosition(parcelLandingPosition());
     }
     _content->setAlpha(1);
     for (const Ref<DisplayObject>& child : _content->children())
@@ -186,19 +188,19 @@ void MapMerchantRewardPanel::onLanded()
             tweenFrom(*child, 0.5, {.alpha = 0});
     tween(*_mapCover, 0.5, {.alpha = MAP_COVER_ALPHA});
     _canOpenParcel = true;
-    scheduleHop(0);
+    scheduleParcelHop(0);
 }
 
 /// A closed parcel hops from time to time.
-void MapMerchantRewardPanel::scheduleHop(double pause)
+void MapMerchantRewardPanel::scheduleParcelHop(double pause)
 {
     const auto range = fromValue<std::vector<double>>(Context::config()["MERCHANT_GIFTBOX_IDLE_DELAY"]);
-    later(MathUtil::randomNumberFromRange(range) + pause, &MapMerchantRewardPanel::hop);
+    later(MathUtil::randomNumberFromRange(range) + pause, &MapMerchantRewardPanel::hopParcel);
 }
 
-void MapMerchantRewardPanel::hop()
+void MapMerchantRewardPanel::hopParcel()
 {
-    const double rest = parcelPosition().y, lean = MathUtil::degreesToRadians(5);
+    const double rest = parcelLandingPosition().y, lean = MathUtil::degreesToRadians(5);
     playSound("merchantReward");
     timeline()
         .add(tween(*_parcel, 0.2, {.y = rest - 25, .rotation = lean}))
@@ -208,7 +210,7 @@ void MapMerchantRewardPanel::hop()
     timeline()
         .add(tween(*_shadow, 0.2, {.scaleX = 0.7, .rotation = lean}))
         .add(tween(*_shadow, 0.2, {.scaleX = PARCEL_SCALE, .rotation = 0}));
-    scheduleHop(0.3);
+    scheduleParcelHop(0.3);
 }
 
 // ---- opening of the parcel
@@ -217,10 +219,10 @@ void MapMerchantRewardPanel::openParcel()
 {
     if (!std::exchange(_canOpenParcel, false))
         return;
-    cancelLater(&MapMerchantRewardPanel::hop);
+    cancelLater(&MapMerchantRewardPanel::hopParcel);
     for (const Ref<Clip>& clip : {_parcel, _shadow}) {
         Tweens::current().stop(*clip);
-        clip->setPosition(parcelPosition());
+        clip->setPosition(parcelLandingPosition());
         clip->setRotation(0);
         clip->setScale(PARCEL_SCALE);
     }
@@ -228,12 +230,12 @@ void MapMerchantRewardPanel::openParcel()
     playSound("treasureReward");
     _merchant->setFrameRate(50);
     _merchant->play();
-    DisplayUtil::fade(*_txtTap, 0.6, false);
-    later(0.2, &MapMerchantRewardPanel::playOpening);
+    DisplayUtil::fade(*_txtTapHint, 0.6, false);
+    later(0.2, &MapMerchantRewardPanel::playParcelOpening);
     later(0.6, &MapMerchantRewardPanel::showReward);
 }
 
-void MapMerchantRewardPanel::playOpening()
+void MapMerchantRewardPanel::playParcelOpening()
 {
     playSound("merchantGiftOpen");
     _parcel->playFrom(1);
@@ -243,7 +245,7 @@ void MapMerchantRewardPanel::playOpening()
 void MapMerchantRewardPanel::showReward()
 {
     MapMerchantModel::current().onGetReward();
-    const double tapPlace = _txtTap->y();
+    const double tapPlace = _txtTapHint->y();
     _tableCover = addChild(make<Quad>(1, 1, 0));
     _frontContent = addChild(make<Container>());
     updateLayout();
@@ -257,14 +259,15 @@ void MapMerchantRewardPanel::showReward()
     if (const double width = row->width(); width > 0)
         row->setScale(std::min(MAX_ROW_SCALE, _title->width() / width));
     AlignUtil::centerMiddle(_rays, row.get());
-    tweenFrom(*row, 0.5, {.x = parcelPosition().x - 50, .y = parcelPosition().y - 150, .scale = 0}, Ease::backOut)
+    tweenFrom(*row, 0.5, {.x = parcelLandingPosition().x - 50, .y = parcelLandingPosition().y - 150, .scale = 0},
+              Ease::backOut)
         .after(0.1);
 
     const LayoutParts parts(*_frontContent, "EglBar");
     const Ref<Button> claim = parts.button("continueButton", "panels/playButton",
                                            LangManager::current().getLang("button_claim"), [this] { close(); });
     claim->addShadow();
-    claim->setPosition(parcelPosition().x - claim->width() / 2, tapPlace - 30);
+    claim->setPosition(parcelLandingPosition().x - claim->width() / 2, tapPlace - 30);
     tweenFrom(*claim, 0.5, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.3);
     _autoClaim = later(EndGameLoopModel::current().autoCloseTime(), [this] { close(); });
 }
@@ -278,7 +281,7 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
     if (_frontContent)
         flight = ClaimFlight::flyRewards(*_frontContent);
     else
-        Awards::landAll();
+        Awards::landAllCoinsAndLives();
     if (_parcelIndex == MapMerchantModel::current().totalRewards())
         AutoPopController::current().showFirstAfterDelay(
             flight, [bus = dispatcher] { bus->send(OpenPanelEvent::MAP_MERCHANT_WIN); });

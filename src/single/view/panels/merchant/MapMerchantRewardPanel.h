@@ -37,20 +37,20 @@ private:
     // Both containers have the coordinates of the layout. `_frontContent` is in front of `_tableCover`.
     Ref<Container> _content, _frontContent;
     Ref<Image> _rays, _table, _title;
-    Ref<TextField> _txtTap;
+    Ref<TextField> _txtTapHint;
     Ref<Clip> _merchant, _parcel, _shadow;
     DelayedCall _autoClaim;
 
     void createContent();
     void updateLayout();
-    void requestParcel();
-    void onParcelPosition(const MerchantEvent& event);
+    void requestParcelPosition();
+    void onParcelPositionReceived(const MerchantEvent& event);
     void showParcel();
     void createParcel();
-    Point parcelPosition() const;
-    void onLanded();
-    void scheduleHop(double pause);
-    void hop();
-    void playOpening();
+    Point parcelLandingPosition() const;
+    void onParcelLanded();
+    void scheduleParcelHop(double pause);
+    void hopParcel();
+    void playParcelOpening();
     void showReward();
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int LEVELS_BEFORE_EVENT = 20, DAY = 86'400;
+constexpr int LEVELS_BEFORE_EVENT = 20, SECONDS_PER_DAY = 86'400;
 
 Value createParcel(int coins, const char* helper)
 {
@@ -32,8 +32,8 @@ void loadEvent(int number, int wonLevels)
                                        {"category", "merchant"},
                                        {"optin", true},
                                        {"event_start", now},
-                                       {"duration", 2 * DAY},
-                                       {"event_end", now + 2 * DAY},
+                                       {"duration", 2 * SECONDS_PER_DAY},
+                                       {"event_end", now + 2 * SECONDS_PER_DAY},
                                        {"progress", progress},
                                        {"data", Value::record({{"levels", levels}})}});
     LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list({event})}}));

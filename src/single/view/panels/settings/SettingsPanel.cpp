@@ -20,8 +20,8 @@
 
 void SettingsPanel::createChildren()
 {
-    _soundButton = createSwitch("soundButton", "tooltip_sound", "panels/sound", [this] { onSound(); });
-    _soundButton->sound = ""; // `onSound` plays the sound instead, if sounds are on after the tap
+    _soundButton = createSwitch("soundButton", "tooltip_sound", "panels/sound", [this] { onSoundButton(); });
+    _soundButton->sound = ""; // `onSoundButton` plays the sound instead, if sounds are on after the tap
     _musicButton = createSwitch("musicButton", "tooltip_music", "panels/music",
                                 [this] { dispatcher->send(SoundEvent::TOGGLE_MUSIC); });
     createButton("helpButton", "tooltip_help", "panels/helpButton", [this] { onHelp(); });
@@ -30,18 +30,18 @@ void SettingsPanel::createChildren()
     } else {
         _localeButton = createButton("localeButton", "tooltip_locale", "panels/localeButton", [this] {
             dispatcher->send(OpenPanelEvent::LOCALES_PANEL);
-            dispatcher->send(SettingsEvent::SELECT);
+            dispatcher->send(SettingsEvent::CLOSE_SETTINGS);
         });
         _logOutButton = createButton("logOutButton", "tooltip_logOut", "panels/logOutButton", [this] {
             dispatcher->send(OpenPanelEvent::LOGOUT_PANEL);
-            dispatcher->send(SettingsEvent::SELECT);
+            dispatcher->send(SettingsEvent::CLOSE_SETTINGS);
         });
         const auto aboutLogOut = [] {
             return LangManager::current().getLang(Context::isFBConnected() ? "tooltip_logOut" : "tooltip_logOut_guest");
         };
         ToolTipManager::current().assignToolTip(ToolTip::Text(aboutLogOut), *_logOutButton);
-        updateFlag();
-        listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::updateFlag);
+        updateLocaleFlag();
+        listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::updateLocaleFlag);
     }
     setTouchable(false); // until the opening animation has ended
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onOpened);
@@ -83,11 +83,11 @@ void SettingsPanel::placeButtons(Point center, double scale)
     _buttonRow->setPosition(center - position());
 }
 
-void SettingsPanel::updateFlag()
+void SettingsPanel::updateLocaleFlag()
 {
     const Ref<Texture> flag = AssetsManager::current().getTexture("flags/" + LangManager::current().locale());
     if (_localeFlag)
-        return _localeFlag->swapTexture(flag);
+        return _localeFlag->setTextureKeepingSize(flag);
     _localeFlag = Button::addIcon(*_localeButton, flag, AlignUtil::ALIGN_NONE);
     const double side = LayoutManager::ask("SettingsPanel.localeButton.flagSize").number();
     _localeFlag->setWidth(side);
@@ -101,17 +101,17 @@ void SettingsPanel::updateButtons()
     _soundButton->setSelected(SoundsMap::soundsActive());
     _musicButton->setSelected(SoundsMap::musicActive());
     if (isInLevel)
-        return _exitButton->setUsable(levelsWon > 0);
+        return _exitButton->setEnabledOrGrey(levelsWon > 0);
     const Value last = Context::config()["DISABLE_FB_LOGOUT_LEVEL"];
-    _logOutButton->setUsable(Context::isFBConnected() && !last.isNone() && levelsWon <= last.integer());
+    _logOutButton->setEnabledOrGrey(Context::isFBConnected() && !last.isNone() && levelsWon <= last.integer());
 }
 
 void SettingsPanel::handleBackKey()
 {
-    dispatcher->send(SettingsEvent::SELECT);
+    dispatcher->send(SettingsEvent::CLOSE_SETTINGS);
 }
 
-void SettingsPanel::onSound()
+void SettingsPanel::onSoundButton()
 {
     dispatcher->send(SoundEvent::TOGGLE_SOUNDS);
     if (_soundButton->isSelected())
@@ -122,7 +122,7 @@ void SettingsPanel::onHelp()
 {
     const UserModel& user = UserModel::current();
     CallsMap::contactUs(user.username(), user.userId());
-    dispatcher->send(SettingsEvent::SELECT);
+    dispatcher->send(SettingsEvent::CLOSE_SETTINGS);
 }
 
 /// The settings stay open below the alert and close with it.

@@ -31,12 +31,12 @@ private:
                              Button::Action action);
     Ref<Button> createSwitch(const std::string& name, const std::string& tooltip, const std::string& skin,
                              Button::Action action);
-    void updateFlag();
+    void updateLocaleFlag();
     void updateButtons();
 
     void onOpened() { setTouchable(true); }
     void onClosing() { setTouchable(false); }
-    void onSound();
+    void onSoundButton();
     void onHelp();
     void onExit();
 };

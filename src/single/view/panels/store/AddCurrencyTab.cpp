@@ -86,11 +86,11 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
         _storeItems.push_back(row);
     }
     createDecorations();
-    timer(100ms, &AddCurrencyTab::showTags);
+    timer(100ms, &AddCurrencyTab::showValueTags);
     listen(Context::dispatcher(), ProductEvent::PRODUCTS_LOADED, &AddCurrencyTab::update);
 }
 
-void AddCurrencyTab::showTags()
+void AddCurrencyTab::showValueTags()
 {
     constexpr std::pair<size_t, const char*> TAGS[] = {{0, "bestValue"}, {2, "goodValue"}};
     for (const auto& [row, tag] : TAGS)

@@ -15,6 +15,6 @@ public:
 private:
     std::string _sale;
 
-    void showTags();
+    void showValueTags();
     void createDecorations();
 };

@@ -57,7 +57,7 @@ AllSalesTopPanel::AllSalesTopPanel()
     updateViewWithData();
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
-    listen(dispatcher, ProductEvent::PAYMENT_FAILED, &AllSalesTopPanel::onFailed);
+    listen(dispatcher, ProductEvent::PAYMENT_FAILED, &AllSalesTopPanel::onPaymentFailed);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &AllSalesTopPanel::showPrice);
     listen(dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
     listen(dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
@@ -158,11 +158,11 @@ void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Aw
 
 void AllSalesTopPanel::createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers)
 {
-    constexpr double GAP = 10;
+    constexpr double HELPER_GAP = 10;
     double x = 0;
     for (size_t i = 0; i < helpers.size(); ++i) {
         const Ref<Image> slot = parts.image("helperIconBack", "panels/itemsSupport");
-        const double step = slot->width() + GAP;
+        const double step = slot->width() + HELPER_GAP;
         if (i == 0)
             x = slot->width() / 2 - static_cast<double>(helpers.size()) * step / 2;
         for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
@@ -241,7 +241,7 @@ void AllSalesTopPanel::onPaid(const ProductEvent& event)
     ProfileModel::current().lastuserPurchasePackageId = event.productId;
 }
 
-void AllSalesTopPanel::onFailed()
+void AllSalesTopPanel::onPaymentFailed()
 {
     enableBuyButtons();
     Context::dispatcher().send(ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS);

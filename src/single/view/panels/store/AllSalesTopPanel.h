@@ -46,5 +46,5 @@ private:
 
     void onBuy();
     void onPaid(const ProductEvent& event);
-    void onFailed();
+    void onPaymentFailed();
 };

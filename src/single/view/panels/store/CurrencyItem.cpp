@@ -26,7 +26,7 @@ void CurrencyItem::update()
     const ProductVO* product = ProductsModel::current().getProductById(productId());
     if (!product)
         return;
-    showPrice(product->priceDisplay);
+    updatePrice(product->priceDisplay);
     setProductAvailable(product->active);
 }
 

@@ -15,7 +15,7 @@ static const EventsMap::Route<DealSubscriptionPanel> route{OpenPanelEvent::DEAL_
 
 void DealSubscriptionPanel::createChildren()
 {
-    constexpr double DAY = 86'400;
+    constexpr double SECONDS_PER_DAY = 86'400;
     const auto offers = ProductsModel::current().subscriptionProducts();
     productId = offers.empty() ? "" : offers.front()->id;
     const LangManager& texts = LangManager::current();
@@ -28,7 +28,7 @@ void DealSubscriptionPanel::createChildren()
         "everyDay", make<DealSubBenefits>("DealSubscriptionPanel_Portrait", texts.getLang("panel_sub_deal_footer")));
     _ampersand = parts.image("ampersand", "panels/ampersandBig");
     if (product()) {
-        const long days = std::lround(product()->award.subscription / DAY);
+        const long days = std::lround(product()->award.subscription / SECONDS_PER_DAY);
         _benefits->showTime(std::to_string(days),
                             texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
     }
@@ -55,11 +55,12 @@ std::string DealSubscriptionPanel::layout() const
 /// The fewer benefits there are, the lower is the panel.
 void DealSubscriptionPanel::removeEmptySpace()
 {
-    constexpr double GAP = 20;
+    constexpr double REMAINING_GAP = 20;
     _ampersand->setVisible(!_benefits->isEmpty());
     if (!layout().ends_with("_Portrait"))
         return;
-    const double spare = _benefits->unusedHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP : 0);
+    const double spare =
+        _benefits->unusedHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - REMAINING_GAP : 0);
     support->setHeight(support->height() - spare);
     buyButton->setY(buyButton->y() - spare);
 }
@@ -68,7 +69,7 @@ void DealSubscriptionPanel::createGoods(const LayoutParts& parts)
 {
     const bool isCash = product() && product()->award.cash != 0;
     parts.image("currencyIcon", isCash ? "icons/cash2" : "icons/coins2");
-    createCurrency(parts, "panel_sub_deal_coins");
+    createCurrencyTexts(parts, "panel_sub_deal_coins");
     parts.image("plusSign", "panels/plus");
     parts.image("livesIcon", "icons/lives2");
     parts.text("lblLives", LangManager::current().getLang("panel_sub_deal_lives"));

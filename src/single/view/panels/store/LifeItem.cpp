@@ -13,13 +13,13 @@ LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", pro
     createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
     const Ref<Image> coin = _parts.image("coinSymbol", "bars/coinSmall");
     _txtCost = _parts.text("txtCost", "");
-    _buyButton->container().adopt(*coin);
-    _buyButton->container().adopt(*_txtCost);
-    showPrice(StringUtil::addDigitSeparators(product.priceDisplay));
+    _buyButton->container().addChildKeepingPosition(*coin);
+    _buyButton->container().addChildKeepingPosition(*_txtCost);
+    updatePrice(StringUtil::addDigitSeparators(product.priceDisplay));
     update();
 }
 
-TextField* LifeItem::writePrice(const std::string& price)
+TextField* LifeItem::setPriceText(const std::string& price)
 {
     _txtCost->setText(price);
     return _txtCost.get();

@@ -11,7 +11,7 @@ public:
     void update() override;
 
 protected:
-    TextField* writePrice(const std::string& price) override;
+    TextField* setPriceText(const std::string& price) override;
 
 private:
     Ref<TextField> _txtCost; // beside a coin

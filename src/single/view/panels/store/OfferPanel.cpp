@@ -18,7 +18,7 @@ const ProductVO* OfferPanel::product() const
     return productId.empty() ? nullptr : ProductsModel::current().getProductById(productId);
 }
 
-void OfferPanel::createCurrency(const LayoutParts& parts, const std::string& coinsLabel) const
+void OfferPanel::createCurrencyTexts(const LayoutParts& parts, const std::string& coinsLabel) const
 {
     const ProductVO::Award award = product() ? product()->award : ProductVO::Award();
     const bool isCash = award.cash != 0;
@@ -72,7 +72,7 @@ void OfferPanel::checkPaymentService()
 {
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
-        dispatcher->send(UserEvent::SYNCHRONIZE);
+        dispatcher->send(UserEvent::SYNCHRONIZE_WITH_SERVER);
         close();
         dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
                          {.initObj = {.error = "alert_serverError_paymentsService"}});

@@ -19,7 +19,7 @@ protected:
     Ref<Button> buyButton; // with the price, or with moving dots while a payment is running
 
     /// Creates the texts `txtCurrency` and `lblCurrency`: the amount of coins or cash, and the currency's name.
-    void createCurrency(const LayoutParts& parts, const std::string& coinsLabel) const;
+    void createCurrencyTexts(const LayoutParts& parts, const std::string& coinsLabel) const;
     /// How long the player has unlimited lives, such as "3 hours". For products that are not measured in time, returns
     /// the product's own text.
     static std::string livesText(const ProductVO& product);

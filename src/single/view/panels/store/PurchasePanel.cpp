@@ -65,7 +65,7 @@ const EventsMap::Route<PurchasePanel> route{
     {.transition = PopUpManager::panelNoSlide}};
 
 constexpr double SLIDE_TIME = 1;
-constexpr double MIN_REQUEST_INTERVAL = 2; // seconds; two quick taps on packages count as one
+constexpr double MIN_PURCHASE_INTERVAL = 2; // seconds; two quick taps on packages count as one
 
 std::string layoutKey()
 {
@@ -111,13 +111,13 @@ void PurchasePanel::createChildren()
     if (_pendingAction)
         _pendingAction->attachTo(*this);
     _isLivesTab = init.tab == UserModel::LIVES;
-    _coinsBefore = UserModel::current().coins();
+    _coinsBeforePurchase = UserModel::current().coins();
     build();
     announceContentReady();
 
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
-        dispatcher->send(UserEvent::SYNCHRONIZE);
+        dispatcher->send(UserEvent::SYNCHRONIZE_WITH_SERVER);
         close();
         return showError("alert_serverError_paymentsService");
     }
@@ -132,9 +132,9 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
-    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onFailed);
+    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onPaymentFailed);
     listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onTopOfferPayment);
-    listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onFailed);
+    listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onPaymentFailed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
     listen(*dispatcher, UserEvent::USER_LOADED, &PurchasePanel::onUserLoaded);
 }
@@ -182,9 +182,9 @@ void PurchasePanel::slideIn()
 /// Darkens the whole stage behind the store, wherever the store is.
 void PurchasePanel::createModalBackground()
 {
-    constexpr double ALPHA = 0.7;
+    constexpr double BACKGROUND_ALPHA = 0.7;
     _modalBackground = addChildAt(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR), 0);
-    _modalBackground->setAlpha(ALPHA);
+    _modalBackground->setAlpha(BACKGROUND_ALPHA);
     _modalBackground->setPosition(-x() / scaleX(), -y() / scaleY());
     _modalBackground->setScaleX(AlignUtil::STAGE_WIDTH / scaleX());
     _modalBackground->setScaleY(AlignUtil::STAGE_HEIGHT / scaleY());
@@ -225,7 +225,7 @@ void PurchasePanel::fadeLowerStore(double alpha)
 }
 
 /// An alert over a store can lead to a second store above the first one. Only the upper store handles purchases.
-bool PurchasePanel::isTopmost() const
+bool PurchasePanel::isTopmostStore() const
 {
     return PopUpManager::current().getTopPanel<PurchasePanel>() == this;
 }
@@ -282,26 +282,26 @@ void PurchasePanel::onWatchAd()
 void PurchasePanel::onBuyCoins(const ProductEvent& event)
 {
     const double now = Clock::current().seconds();
-    if (!isTopmost() || now < _nextRequestTime)
+    if (!isTopmostStore() || now < _nextPurchaseTime)
         return;
-    _nextRequestTime = now + MIN_REQUEST_INTERVAL;
+    _nextPurchaseTime = now + MIN_PURCHASE_INTERVAL;
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
     _requestedProductId = event.productId;
     _payment = PACKAGE;
     showPaymentProgress();
     if (PAYMENT_TIMEOUT > 0)
-        later(PAYMENT_TIMEOUT, &PurchasePanel::onFailed);
+        later(PAYMENT_TIMEOUT, &PurchasePanel::onPaymentFailed);
     ProductsModel::current().purchaseProduct(_requestedProductId);
 }
 
 /// Called when the offer at the top is being paid. That offer shows the payment itself.
 void PurchasePanel::onTopOfferPayment()
 {
-    if (!isTopmost())
+    if (!isTopmostStore())
         return;
     _payment = OFFER;
-    _tab->setBuyEnabled(false);
+    _tab->setPurchaseAllowed(false);
 }
 
 /// Shows the payment that is running and disables all other purchases.
@@ -309,23 +309,23 @@ void PurchasePanel::showPaymentProgress()
 {
     _tab->setTouchable(!_isBuyingLives);
     if (_isBuyingLives) {
-        _tab->setBuyEnabled(false);
+        _tab->setPurchaseAllowed(false);
         _tab->showPaymentProgress(_requestedProductId);
     }
     if (_payment == NOTHING)
         return;
-    _tab->setBuyEnabled(false);
+    _tab->setPurchaseAllowed(false);
     if (_payment == OFFER)
         return _topOffer->showPaymentProgress();
     _tab->showPaymentProgress(_requestedProductId);
     _topOffer->disableBuyButtons();
 }
 
-void PurchasePanel::onFailed()
+void PurchasePanel::onPaymentFailed()
 {
-    cancelLater(&PurchasePanel::onFailed);
+    cancelLater(&PurchasePanel::onPaymentFailed);
     _payment = NOTHING;
-    _tab->setBuyEnabled(true);
+    _tab->setPurchaseAllowed(true);
     _topOffer->enableBuyButtons();
 }
 
@@ -333,7 +333,7 @@ void PurchasePanel::onFailed()
 /// closed the store.
 void PurchasePanel::onBuyLives(const ProductEvent& event)
 {
-    if (!isTopmost())
+    if (!isTopmostStore())
         return;
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
@@ -345,7 +345,7 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
 void PurchasePanel::buyLives(const std::string& id)
 {
     const ProductVO* product = ProductsModel::current().getProductById(id);
-    if (!product || _isLeaving || _isBuyingLives)
+    if (!product || _isCloseRequested || _isBuyingLives)
         return;
     if (!LivesModel::current().isPackageUseful(id))
         return close();
@@ -375,7 +375,7 @@ void PurchasePanel::buyLives(const std::string& id)
             if (!store)
                 return;
             store->_isBuyingLives = false;
-            store->_tab->setBuyEnabled(true);
+            store->_tab->setPurchaseAllowed(true);
             store->_tab->update();
             store->showPaymentProgress();
             if (price > UserModel::current().coins())
@@ -394,27 +394,27 @@ void PurchasePanel::onPaid(const ProductEvent& event)
         return;
     if (event.productId != _requestedProductId)
         _requestedProductId.clear();
-    if (UserModel::current().coins() > _coinsBefore)
+    if (UserModel::current().coins() > _coinsBeforePurchase)
         startNextSales();
     else
-        listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
+        listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserDataChange);
     closeAfterPurchase();
 }
 
 /// If the player still has too few coins for what he wanted, he is offered another package.
 void PurchasePanel::closeAfterPurchase()
 {
-    if (!_isLivesTab && !_isLeaving && _pendingAction && !_pendingAction->canRun())
+    if (!_isLivesTab && !_isCloseRequested && _pendingAction && !_pendingAction->canRun())
         dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
                          {.initObj = {_pendingAction->purchase.currency, _pendingAction}});
     close();
 }
 
-void PurchasePanel::onUserData()
+void PurchasePanel::onUserDataChange()
 {
-    if (UserModel::current().coins() <= _coinsBefore)
+    if (UserModel::current().coins() <= _coinsBeforePurchase)
         return;
-    unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
+    unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserDataChange);
     startNextSales();
 }
 
@@ -431,7 +431,7 @@ void PurchasePanel::startNextSales()
 
 void PurchasePanel::close(std::function<void()> onClose)
 {
-    if (std::exchange(_isLeaving, true))
+    if (std::exchange(_isCloseRequested, true))
         return;
     fadeLowerStore(1);
     _tab->flatten();
@@ -440,7 +440,7 @@ void PurchasePanel::close(std::function<void()> onClose)
 
 void PurchasePanel::dispose()
 {
-    if (!_isLeaving)
+    if (!_isCloseRequested)
         fadeLowerStore(1);
     Panel::dispose();
 }

@@ -34,13 +34,13 @@ public:
 
 private:
     bool _isLivesTab = false;
-    int _coinsBefore = 0;                                // the player's coins when the store was opened
+    int _coinsBeforePurchase = 0;                        // the player's coins when the store was opened
     Ref<PendingAction> _pendingAction;                   // what the player needs the purchase for
     std::string _requestedProductId;                     // the last package that the player wanted to buy
-    double _nextRequestTime = 0;                         // in seconds; earlier taps are ignored
+    double _nextPurchaseTime = 0;                        // in seconds; earlier taps are ignored
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
     bool _isBuyingLives = false;                         // for coins, until the server has answered
-    bool _isLeaving = false;
+    bool _isCloseRequested = false;
 
     Ref<AllSalesTopPanel> _topOffer;
     Ref<Container> _title;
@@ -55,7 +55,7 @@ private:
     void slideIn();
     void createModalBackground();
     void fadeLowerStore(double alpha);
-    bool isTopmost() const;
+    bool isTopmostStore() const;
 
     void createAdsButton();
     void updateAdsButton();
@@ -67,9 +67,9 @@ private:
     void buyLives(const std::string& id);
     void showPaymentProgress();
     void onPaid(const ProductEvent& event);
-    void onUserData();
+    void onUserDataChange();
     void onTopOfferPayment();
-    void onFailed();
+    void onPaymentFailed();
     void startNextSales();
     void closeAfterPurchase();
 };

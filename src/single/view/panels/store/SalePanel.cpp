@@ -24,8 +24,8 @@ void SalePanel::createChildren()
     parts.text("txtSubtitle", texts.getLang("panel_sale_subtitle"));
     createGoods(parts);
     createBuyButton(parts, "panels/okButton");
-    _txtOldCost = parts.text("txtOldCost", "");
-    _crossedLine = parts.image("crossedLine", "panels/bigCrossedLine");
+    _txtOldPrice = parts.text("txtOldCost", "");
+    _oldPriceStrikeLine = parts.image("crossedLine", "panels/bigCrossedLine");
     showOldPrice();
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &SalePanel::showOldPrice);
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
@@ -38,9 +38,9 @@ void SalePanel::createChildren()
 void SalePanel::showOldPrice()
 {
     const std::string price = product() ? product()->oldPriceDisplay() : "";
-    _txtOldCost->setText(price);
-    _txtOldCost->setVisible(!price.empty());
-    _crossedLine->setVisible(!price.empty());
+    _txtOldPrice->setText(price);
+    _txtOldPrice->setVisible(!price.empty());
+    _oldPriceStrikeLine->setVisible(!price.empty());
     LayoutManager::position(buyButton.get(), "SalePanel.buyButton");
     if (price.empty())
         AlignUtil::center(support, buyButton.get());
@@ -53,7 +53,7 @@ void SalePanel::createGoods(const LayoutParts& parts)
     const bool isCash = product() && product()->award.cash != 0;
     parts.image("currencyIcon", isCash ? "icons/cash2" : "icons/coins2");
     parts.image("livesIcon", "icons/lives2");
-    createCurrency(parts, "panel_sale_coins");
+    createCurrencyTexts(parts, "panel_sale_coins");
     parts.text("lblLives", LangManager::current().getLang("panel_sale_lives"));
     parts.text("txtLives", product() ? livesText(*product()) : "");
     parts.image("plusSign", "panels/plus");

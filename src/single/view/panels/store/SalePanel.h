@@ -8,8 +8,8 @@ public:
     void createChildren() override;
 
 private:
-    Ref<TextField> _txtOldCost;
-    Ref<Image> _crossedLine;
+    Ref<TextField> _txtOldPrice;
+    Ref<Image> _oldPriceStrikeLine;
 
     void createGoods(const LayoutParts& parts);
     void showOldPrice();

@@ -23,19 +23,19 @@ void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent
     _buyButton->setEffects(effects);
     const Ref<Quad> touchArea = addChild(make<Quad>(_support->width(), _support->height(), 0));
     touchArea->setAlpha(0);
-    _buyButton->container().adopt(*touchArea);
+    _buyButton->container().addChildKeepingPosition(*touchArea);
     _buyButton->container().moveChild(*touchArea, 0);
 }
 
-void StoreItem::showPrice(const std::string& price)
+void StoreItem::updatePrice(const std::string& price)
 {
     _price = price;
     _buyButton->setPrice(price);
     if (!_paymentDotsTimer.isRunning())
-        writePrice(price);
+        setPriceText(price);
 }
 
-TextField* StoreItem::writePrice(const std::string& price)
+TextField* StoreItem::setPriceText(const std::string& price)
 {
     _buyButton->setLabel(price);
     return _buyButton->labelField();
@@ -55,12 +55,12 @@ void StoreItem::setButtonEnabled(bool isEnabled)
         DisplayUtil::greyOut(*_buyButton);
 }
 
-void StoreItem::setBuyEnabled(bool isEnabled)
+void StoreItem::setPurchaseAllowed(bool isEnabled)
 {
     _isPaying = !isEnabled;
     if (isEnabled && _paymentDotsTimer.isRunning()) {
         _paymentDotsTimer.stop();
-        writePrice(_price);
+        setPriceText(_price);
     }
     setButtonEnabled(isEnabled);
 }
@@ -68,6 +68,6 @@ void StoreItem::setBuyEnabled(bool isEnabled)
 void StoreItem::showPaymentProgress()
 {
     DisplayUtil::clearFilter(*_buyButton);
-    if (TextField* field = writePrice(""))
+    if (TextField* field = setPriceText(""))
         _paymentDotsTimer = DisplayUtil::loadingPoints(*field);
 }

@@ -14,7 +14,7 @@ public:
 
     /// Called when the products or the player's data have changed.
     virtual void update() = 0;
-    void setBuyEnabled(bool isEnabled);
+    void setPurchaseAllowed(bool isEnabled);
     /// Shows that this package is being paid, until the buttons are enabled again.
     void showPaymentProgress();
 
@@ -26,9 +26,9 @@ protected:
     Ref<Button> _buyButton;
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);
-    void showPrice(const std::string& price);
+    void updatePrice(const std::string& price);
     /// Writes the price and returns the text field that shows it.
-    virtual TextField* writePrice(const std::string& price);
+    virtual TextField* setPriceText(const std::string& price);
     /// Whether the package can be bought now. Has no effect while a payment is running.
     void setProductAvailable(bool isAvailable);
 

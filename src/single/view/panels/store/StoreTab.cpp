@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-void StoreTab::setBuyEnabled(bool isEnabled)
+void StoreTab::setPurchaseAllowed(bool isEnabled)
 {
     for (const Ref<StoreItem>& row : _storeItems)
-        row->setBuyEnabled(isEnabled);
+        row->setPurchaseAllowed(isEnabled);
 }
 
 void StoreTab::showPaymentProgress(const std::string& productId)

@@ -8,7 +8,7 @@
 class StoreTab : public Container {
 public:
     /// Enables or disables all rows, no matter whether their packages are available.
-    void setBuyEnabled(bool isEnabled);
+    void setPurchaseAllowed(bool isEnabled);
     /// Updates the prices of all rows, and whether their packages are available.
     void update();
     void showPaymentProgress(const std::string& productId);

@@ -40,7 +40,7 @@ void TimedOfferPanel::createGoods(const LayoutParts& parts)
     parts.image("livesIcon", "icons/livesBigIcon");
     parts.image("plusSign", "panels/plus");
     parts.mascot("mascot", _appearance.mascot, LevelsModel::SELECTED_MAP);
-    createCurrency(parts, "panel_sale_coins");
+    createCurrencyTexts(parts, "panel_sale_coins");
     parts.text("lblLives", texts.getLang("panel_sale_lives"));
     parts.text("txtLives", product() ? livesLabel(*product()) : "");
 }

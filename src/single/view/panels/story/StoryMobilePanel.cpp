@@ -32,36 +32,37 @@
 namespace {
 
 /// For an example: the player has reached this page.
-void reachPage(int world, int page)
+void prepareExample(int world, int page)
 {
     LevelsModel::SELECTED_MAP = world;
     ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, page));
 }
 
-const EventsMap::Route<StoryMobilePanel> route{
-    OpenPanelEvent::STORY_PANEL,
-    {{"new", {}, [] { reachPage(1, 1); }, {}, 7}, {"again", {.fromButton = true}, [] { reachPage(1, 3); }, {}, 3}}};
+const EventsMap::Route<StoryMobilePanel> route{OpenPanelEvent::STORY_PANEL,
+                                               {{"new", {}, [] { prepareExample(1, 1); }, {}, 7},
+                                                {"again", {.fromButton = true}, [] { prepareExample(1, 3); }, {}, 3}}};
 
 // Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
 constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
-constexpr Color PAGE_COLOR = 0x2A1230; // opaque, so that the player only sees the story
-constexpr double MAX_SWIPE = 100;      // a longer swipe turns the page
+constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // opaque, so that the player only sees the story
+constexpr double PAGE_TURN_DISTANCE = 100;        // a longer swipe turns the page
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_GAP = 40;
-constexpr double MIN_TEXT_WIDTH = 340;    // beside the picture
-constexpr double ARROW_SPACE = 114;       // between the text and the edge of the stage
-constexpr double CLOSE_BUTTON_SPACE = 90; // above the text, and as much below it
-constexpr double TEXT_OVERLAP = 25;       // how far the picture reaches into the empty margin of the text
-constexpr double MAX_EMPTY_PART = 0.03;   // the picture is cropped if only such a part of its area would stay empty
-constexpr double SLANT_WIDTH = 180;       // of the edge that uncovers the text
+constexpr double MIN_TEXT_WIDTH = 340;        // beside the picture
+constexpr double ARROW_SPACE = 114;           // between the text and the edge of the stage
+constexpr double CLOSE_BUTTON_SPACE = 90;     // above the text, and as much below it
+constexpr double TEXT_OVERLAP = 25;           // how far the picture reaches into the empty margin of the text
+constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
+constexpr double TEXT_MASK_SLANT_WIDTH = 180; // of the edge that uncovers the text
 
 /// This page is treated like the last page but one of a world: the page after it is shown as well.
-constexpr int TREATED_AS_LAST_BUT_ONE = 37;
-bool isLastButOne(int page)
+constexpr int PAGE_TREATED_AS_LAST_BUT_ONE = 37;
+bool isLastButOnePage(int page)
 {
-    return page == TREATED_AS_LAST_BUT_ONE ||
-           std::ranges::any_of(WorldPlan::ALL, [page](const auto& world) { return page == world.lastPage - 1; });
+    return page == PAGE_TREATED_AS_LAST_BUT_ONE ||
+           std::ranges::any_of(WorldPlan::ALL_WORLDS,
+                               [page](const auto& world) { return page == world.lastStoryPage - 1; });
 }
 
 } // namespace
@@ -82,7 +83,7 @@ void StoryMobilePanel::updatePageRange()
 {
     _lastStoryNo = std::max(_init.newPage, ProfileModel::current().storyNo());
     std::tie(_firstPage, _lastPage) = LevelsModel::current().getStoryRange(_lastStoryNo, LevelsModel::SELECTED_MAP);
-    if (_lastStoryNo == _lastPage && isLastButOne(_lastStoryNo))
+    if (_lastStoryNo == _lastPage && isLastButOnePage(_lastStoryNo))
         ++_lastPage;
 }
 
@@ -106,7 +107,7 @@ void StoryMobilePanel::onPicturesLoaded()
     _background = addChildAt(make<Quad>(1, 1, 0), 0);
     _background->setAlpha(BACKGROUND_ALPHA);
     listen(*_background, TouchEvent::TOUCH, &StoryMobilePanel::onTouch);
-    _pageBackground = addChildAt(make<Quad>(1, 1, PAGE_COLOR), 1);
+    _pageBackground = addChildAt(make<Quad>(1, 1, PAGE_BACKGROUND_COLOR), 1);
     _pageBackground->setTouchable(false);
     _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("StoryPanel.txtStory")));
     _text->name = "txtStory";
@@ -232,7 +233,7 @@ double StoryMobilePanel::positionPictureAndGetHeight(const Rect& stage)
     const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};
     const double shape = own.isEmpty() ? 0 : area.width * own.height / (area.height * own.width);
-    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < MAX_EMPTY_PART});
+    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < MAX_CROPPED_PART});
     // The text is centered in the space below the picture.
     const double end = _picture->y() + own.bottom() * _picture->scaleY();
     _text->setY((end + stage.height - _text->height()) / 2);
@@ -265,8 +266,9 @@ void StoryMobilePanel::writeText()
 {
     const double width = _text->width(), height = _text->height();
     _textMask = make<Shape>();
-    _textMask->polygon({{0, 0}, {width + SLANT_WIDTH, 0}, {width, height}, {-SLANT_WIDTH, height}});
-    _textMask->setX(-width - SLANT_WIDTH);
+    _textMask->addPolygon(
+        {{0, 0}, {width + TEXT_MASK_SLANT_WIDTH, 0}, {width, height}, {-TEXT_MASK_SLANT_WIDTH, height}});
+    _textMask->setX(-width - TEXT_MASK_SLANT_WIDTH);
     _text->setMask(_textMask);
     _textTween = tween(*_textMask, WRITING_TIME, {.x = 0}, Ease::linear);
     _textTween.then(&StoryMobilePanel::showFullText);
@@ -281,7 +283,7 @@ void StoryMobilePanel::showFullText()
     _clickCount = 0;
     _text->setMask(nullptr);
     const bool isNewest = _currentStory == ProfileModel::current().storyNo();
-    if (_playAnimation && isNewest && _currentStory < _lastPage && isLastButOne(_currentStory)) {
+    if (_playAnimation && isNewest && _currentStory < _lastPage && isLastButOnePage(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
         _automaticNext = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;
@@ -294,10 +296,10 @@ void StoryMobilePanel::showFullText()
 /// After the first page of all, the story closes by itself as soon as the first level is loaded.
 void StoryMobilePanel::closeAfterDelay()
 {
-    constexpr double DEFAULT_DELAY = 10;
+    constexpr double DEFAULT_CLOSE_DELAY = 10;
     const double seconds = Context::config()["STORY1_AUTO_CLOSE_AFTER_X_SECONDS"].number();
     cancelLater(&StoryMobilePanel::closeWhenLevelLoaded);
-    later(seconds == 0 ? DEFAULT_DELAY : seconds, &StoryMobilePanel::closeWhenLevelLoaded);
+    later(seconds == 0 ? DEFAULT_CLOSE_DELAY : seconds, &StoryMobilePanel::closeWhenLevelLoaded);
 }
 
 void StoryMobilePanel::closeWhenLevelLoaded()
@@ -344,7 +346,7 @@ void StoryMobilePanel::slidePageIn(int page, double side)
 
 void StoryMobilePanel::onTouch(const TouchEvent& event)
 {
-    const Touch* touch = event.on(*_background);
+    const Touch* touch = event.findTouch(*_background);
     if (!touch || _isPageSliding || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
@@ -366,7 +368,7 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
 void StoryMobilePanel::onSwipe(double distance)
 {
     _picture->setX(_pictureRestPosition.x + distance);
-    if (std::abs(distance) <= MAX_SWIPE)
+    if (std::abs(distance) <= PAGE_TURN_DISTANCE)
         return;
     _isSwiping = false;
     const Ref<Button>& button = distance < 0 ? _nextButton : _previousButton;
@@ -389,11 +391,11 @@ void StoryMobilePanel::onTap()
 {
     // A second tap within this time may come from a player who hasn't read the text.
     constexpr double MIN_READING_TIME = 1;
-    if (_tapDelay.isPending())
+    if (_tapIgnoreTimer.isPending())
         return;
     if (_textTween.isPending()) {
         showFullText();
-        _tapDelay = later(MIN_READING_TIME, [] {});
+        _tapIgnoreTimer = later(MIN_READING_TIME, [] {});
     } else if (_automaticNext.isPending())
         goNext();
     else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
@@ -404,13 +406,13 @@ void StoryMobilePanel::onTap()
 
 void StoryMobilePanel::close(std::function<void()> onClose)
 {
-    constexpr double CURTAIN_TIME = 0.5;
+    constexpr double CURTAIN_CLOSING_TIME = 0.5;
     if (std::exchange(_isClosed, true))
         return;
     if (SetupMap::FIRST_RUN)
         return closeNow(std::move(onClose));
     showLoading(true);
-    later(CURTAIN_TIME, [this, onClose] {
+    later(CURTAIN_CLOSING_TIME, [this, onClose] {
         closeNow(onClose);
         showLoading(false);
     });

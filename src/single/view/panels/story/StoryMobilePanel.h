@@ -42,7 +42,7 @@ private:
     Point _pictureRestPosition;               // of the picture, while no page is being turned
     Tween _textTween;
     DelayedCall _automaticNext;
-    DelayedCall _tapDelay; // taps are ignored until it ends
+    DelayedCall _tapIgnoreTimer; // taps are ignored until it ends
 
     // ---- swipes
     bool _isSwiping = false;     // a finger moves the picture

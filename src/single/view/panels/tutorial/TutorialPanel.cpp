@@ -39,7 +39,7 @@ const EventsMap::Route<TutorialPanel> route{
       {.step = {
            .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.bounds = {234, 900, 300, 120}}}}}}}};
 
-constexpr Point MARGIN{10, 10};
+constexpr Point STAGE_MARGIN{10, 10};
 // A message counts as read after the time that a quick reader needs.
 constexpr double LETTERS_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
@@ -52,7 +52,7 @@ struct CoveredAreas {
 
 double marginBelowNotch()
 {
-    return MARGIN.y + DisplayUtil::notchOffset();
+    return STAGE_MARGIN.y + DisplayUtil::notchOffset();
 }
 
 /// The free tiles of the level in play. Empty if a panel is open above the level.
@@ -90,8 +90,8 @@ void TutorialPanel::createChildren()
 {
     const auto init = initObj.as<TutorialInit>();
     _step = init.step;
-    setTransition(init.isSilent);
-    if (TutorialStep::find(_step.id).replacesLast)
+    setTransition(init.skipsTransition);
+    if (TutorialStep::find(_step.id).replacesPreviousStep)
         removePreviousStep();
     createOverlay();
     createMessage();
@@ -99,8 +99,8 @@ void TutorialPanel::createChildren()
     if (_step.skipButton)
         createSkipButton();
     setupTouches();
-    listen(*dispatcher, TutorialEvent::TUTORIAL_OVER, &TutorialPanel::onTutorialOver);
-    const double delay = init.isSilent ? 0 : TutorialStep::find(_step.id).delay;
+    listen(*dispatcher, TutorialEvent::TUTORIAL_CLOSED, &TutorialPanel::onTutorialOver);
+    const double delay = init.skipsTransition ? 0 : TutorialStep::find(_step.id).delay;
     if (delay == 0)
         return appear();
     setVisible(true); // still transparent, but touches are blocked already
@@ -125,7 +125,7 @@ void TutorialPanel::setTransition(bool isSilent)
     centerOnScreen = fitToScreen = false;
     transition = PopUpManager::panelFade();
     sounds = {isSilent ? "" : "tutorialPanel", ""};
-    durations = {own.replacesLast ? NO_TIME : usual, own.isReplacedByNext ? NO_TIME : usual};
+    durations = {own.replacesPreviousStep ? NO_TIME : usual, own.isReplacedByNext ? NO_TIME : usual};
 }
 
 /// The panel of the previous step may still be fading out.
@@ -154,15 +154,15 @@ void TutorialPanel::createOverlay()
 /// edge, if possible beside the highlights.
 void TutorialPanel::createMessage()
 {
-    constexpr Point FLAT_SIZE{900, 120};
+    constexpr Point FLAT_MESSAGE_SIZE{900, 120};
     const MessageBoundsVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
     createMessageView({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     positionMessage();
-    if (AlignUtil::STAGE_WIDTH < FLAT_SIZE.x || (!coversTiles() && !coversPauseButton()))
+    if (AlignUtil::STAGE_WIDTH < FLAT_MESSAGE_SIZE.x || (!coversTiles() && !coversPauseButton()))
         return;
-    createMessageView(FLAT_SIZE);
-    const double room = AlignUtil::STAGE_WIDTH - FLAT_SIZE.x, places[] = {room / 2, room, 0};
+    createMessageView(FLAT_MESSAGE_SIZE);
+    const double room = AlignUtil::STAGE_WIDTH - FLAT_MESSAGE_SIZE.x, places[] = {room / 2, room, 0};
     const double* free = std::ranges::find_if(places, [this](double x) {
         _message->setPosition(x, 0);
         return _step.invisibleBubble || std::ranges::none_of(_step.bubbles, [this](const BubbleVO& bubble) {
@@ -208,19 +208,20 @@ bool TutorialPanel::coversPauseButton() const
 void TutorialPanel::positionMessage()
 {
     constexpr double SEARCH_STEP = 10;
-    constexpr double LARGE_HIGHLIGHT = 4; // a highlight so many times as large as the message may be covered by it
-    constexpr double TILE_WEIGHT = 30;    // covering a tile is so many times as bad as covering a bar
+    constexpr double COVERABLE_HIGHLIGHT_RATIO =
+        4;                                     // a highlight so many times as large as the message may be covered by it
+    constexpr double COVERED_TILE_WEIGHT = 30; // covering a tile is so many times as bad as covering a bar
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
     if (_step.panel.x != 0 && _step.panel.y != 0) {
         wanted = {_step.panel.x, _step.panel.y};
     } else if (!_step.bubbles.empty()) {
         AlignUtil::placeAround(TutorialGeometry::getBubblesBoundingBox(_step.bubbles), _message.get(),
-                               _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS), MARGIN);
+                               _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS), STAGE_MARGIN);
         wanted = _message->position();
     }
-    const Point near{MARGIN.x, marginBelowNotch()};
-    const Point far = Point{AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT} - size - MARGIN;
+    const Point near{STAGE_MARGIN.x, marginBelowNotch()};
+    const Point far = Point{AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT} - size - STAGE_MARGIN;
     wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
               std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
@@ -232,12 +233,12 @@ void TutorialPanel::positionMessage()
         const Rect message{place.x, place.y, size.x, size.y};
         CoveredAreas covered{.tilesAndBars = SEARCH_STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            if (!_step.invisibleBubble && bubble.bounds.area() < LARGE_HIGHLIGHT * message.area())
+            if (!_step.invisibleBubble && bubble.bounds.area() < COVERABLE_HIGHLIGHT_RATIO * message.area())
                 covered.highlights += intersect(message, bubble.bounds).area();
         for (const ArrowVO& arrow : _step.arrows)
             covered.arrows += intersect(message, TutorialGeometry::arrowBounds(arrow)).area();
         for (const Rect& tile : tiles)
-            covered.tilesAndBars += TILE_WEIGHT * intersect(message, tile).area();
+            covered.tilesAndBars += COVERED_TILE_WEIGHT * intersect(message, tile).area();
         for (const Rect& bar : bars)
             covered.tilesAndBars += intersect(message, bar).area();
         return covered;
@@ -281,7 +282,7 @@ void TutorialPanel::createSkipButton()
 
 void TutorialPanel::setupTouches()
 {
-    listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
+    listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onHighlightTouch);
     DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onMissedTap(); }});
     // When an offer appears, a quick tap was meant for the game and doesn't close the offer.
     constexpr double OFFER_CLOSE_DELAY = 0.7;
@@ -289,14 +290,14 @@ void TutorialPanel::setupTouches()
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
     if (const double delay = isOffer ? OFFER_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
         _closableFromTime = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
-    constexpr double MESSAGE_TIME = 10;
+    constexpr double MESSAGE_DISPLAY_TIME = 10;
     if (!_isClosedByTap && _step.invisibleBubble) // the game continues, and the message may be in its way
-        later(MESSAGE_TIME, &TutorialPanel::requestClose);
+        later(MESSAGE_DISPLAY_TIME, &TutorialPanel::requestClose);
 }
 
 /// Handles touches in a highlight, outside this panel. They mean that the player has read the message. Touches on the
 /// board don't mean that yet, only the removal of tiles does, unless a tap anywhere closes the panel.
-void TutorialPanel::onTouchGame(const TouchEvent& event)
+void TutorialPanel::onHighlightTouch(const TouchEvent& event)
 {
     const GameScreen* level = ScreensManager::currentAs<GameScreen>();
     for (const Touch& touch : event.touches) {
@@ -305,7 +306,7 @@ void TutorialPanel::onTouchGame(const TouchEvent& event)
             continue;
         const bool isOnBoard = level && level->isOnPlayground(touch);
         if (!isOnBoard || _isClosedByTap)
-            reportRead();
+            reportMessageRead();
         if (isOnBoard && _isClosedByTap)
             requestClose();
     }
@@ -333,13 +334,14 @@ void TutorialPanel::onMissedTap()
 
 void TutorialPanel::restartReadingTime()
 {
-    cancelLater(&TutorialPanel::reportRead);
+    cancelLater(&TutorialPanel::reportMessageRead);
     std::u32string letters;
     decodeUtf8(LangManager::current().getLang(_step.text, _step.textParams), letters);
-    later(MIN_READING_TIME + static_cast<double>(letters.size()) / LETTERS_PER_SECOND, &TutorialPanel::reportRead);
+    later(MIN_READING_TIME + static_cast<double>(letters.size()) / LETTERS_PER_SECOND,
+          &TutorialPanel::reportMessageRead);
 }
 
-void TutorialPanel::reportRead()
+void TutorialPanel::reportMessageRead()
 {
     dispatcher->send(TutorialEvent::TUTORIAL_READ, {.tutorialId = _step.id});
 }
@@ -357,5 +359,5 @@ void TutorialPanel::onTutorialOver(const TutorialEvent& event)
         return PopUpManager::current().removePanel(*this);
     close(initObj.as<TutorialInit>().onEnd);
     if (TutorialStep::find(_step.id).leadsToPanel)
-        PopUpManager::current().prepareBackgroundScreen(*this);
+        PopUpManager::current().showBackgroundForNextPanel(*this);
 }

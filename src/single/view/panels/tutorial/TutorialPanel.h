@@ -8,7 +8,7 @@ struct TouchEvent;
 struct TutorialEvent;
 
 /// Shows one step of a tutorial: everything but the highlights is dark, and the guide of the world says a sentence. The
-/// panel doesn't close by itself: it sends `CLOSE_TUTORIAL` and waits for `TUTORIAL_OVER`. It also reports when the
+/// panel doesn't close by itself: it sends `CLOSE_TUTORIAL` and waits for `TUTORIAL_CLOSED`. It also reports when the
 /// player has had enough time to read the message.
 class TutorialPanel : public Panel {
 public:
@@ -41,9 +41,9 @@ private:
     void createArrows();
     void createSkipButton();
     void setupTouches();
-    void onTouchGame(const TouchEvent& event);
+    void onHighlightTouch(const TouchEvent& event);
     void onMissedTap();
-    void reportRead();
+    void reportMessageRead();
     void requestClose();
     void onTutorialOver(const TutorialEvent& event);
 };

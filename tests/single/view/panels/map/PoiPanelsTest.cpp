@@ -160,7 +160,7 @@ TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
 /// This must not depend on the tutorial about unlimited time, which the player can skip.
 TEST_F(PoiPanelsTest, the_first_unlimited_time_is_free)
 {
-    PoiExamples::setAdOffered(true);
+    PoiExamples::setUnlimitedTimeAdOffered(true);
     AdMediationModel::current().init();
     run->play(2);
     const int coins = UserModel::current().coins();
@@ -177,7 +177,7 @@ TEST_F(PoiPanelsTest, the_first_unlimited_time_is_free)
 
 TEST_F(PoiPanelsTest, an_ad_gives_unlimited_time_even_if_the_panel_has_closed)
 {
-    PoiExamples::setAdOffered(true);
+    PoiExamples::setUnlimitedTimeAdOffered(true);
     AdMediationModel::current().init();
     run->play(2);
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
@@ -190,7 +190,7 @@ TEST_F(PoiPanelsTest, an_ad_gives_unlimited_time_even_if_the_panel_has_closed)
 
 TEST_F(PoiPanelsTest, without_an_ad_unlimited_time_costs_coins)
 {
-    PoiExamples::setAdOffered(true);
+    PoiExamples::setUnlimitedTimeAdOffered(true);
     run->command("consent fail");
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
     ASSERT_TRUE(run->tap("Free"));

@@ -219,10 +219,10 @@ TEST_F(OfferPanelsTest, a_paid_offer_closes_even_if_the_network_fails_when_the_c
 TEST_F(OfferPanelsTest, a_panel_without_a_product_sells_nothing)
 {
     const Value noPackages = Value::record({{"packages", Value::list()}});
-    server.changeStartResponses(Value::record({{"products", Value::record({{"dealsPanel", noPackages},
-                                                                           {"progressivePanel", noPackages},
-                                                                           {"specialOffer", noPackages},
-                                                                           {"subscription", noPackages}})}}));
+    server.changeGameStartResponses(Value::record({{"products", Value::record({{"dealsPanel", noPackages},
+                                                                               {"progressivePanel", noPackages},
+                                                                               {"specialOffer", noPackages},
+                                                                               {"subscription", noPackages}})}}));
     for (const Offer& offer : OFFERS) {
         open(offer);
         const int before = coins();

@@ -43,13 +43,13 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     }
     void openRandomPanel()
     {
-        static constexpr std::string_view NAMES[] = {OpenPanelEvent::DEALS_PANEL.name,
-                                                     OpenPanelEvent::SALE_PANEL.name,
-                                                     OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name,
-                                                     OpenAlertEvent::NO_LIVES_ALERT.name,
-                                                     OpenAlertEvent::NO_CURRENCY_ALERT.name,
-                                                     OpenAlertEvent::NO_ENERGY_ALERT.name,
-                                                     OpenPanelEvent::CROSS_PROMOTION_PANEL.name};
+        static constexpr std::string_view PANEL_NAMES[] = {OpenPanelEvent::DEALS_PANEL.name,
+                                                           OpenPanelEvent::SALE_PANEL.name,
+                                                           OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name,
+                                                           OpenAlertEvent::NO_LIVES_ALERT.name,
+                                                           OpenAlertEvent::NO_CURRENCY_ALERT.name,
+                                                           OpenAlertEvent::NO_ENERGY_ALERT.name,
+                                                           OpenPanelEvent::CROSS_PROMOTION_PANEL.name};
         if (PopUpManager::current().panelsNo() >= 3)
             return;
         if (random() % 3 == 0)
@@ -57,7 +57,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
                 OpenPanelEvent::PURCHASE_PANEL,
                 {.initObj = {.tab = random() % 2 ? UserModel::LIVES : UserModel::COINS_CURRENCY}});
         else
-            EventsMap::current().open(randomElement(NAMES));
+            EventsMap::current().open(randomElement(PANEL_NAMES));
     }
     /// Tries to buy something, usually with too few coins.
     void requestRandomPurchase()
@@ -90,7 +90,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     {
         if (GameRun::screenName() != ScreensMap::GAME_SCREEN &&
             !EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
-            LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+            LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     }
     void step()
     {
