@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr unsigned TEST_TIMEOUT_SECONDS = 600; // seconds; the longest test takes a minute with the sanitizers
+constexpr unsigned TEST_TIMEOUT_SECONDS = 600; // the longest test takes a minute with the sanitizers
 
 std::array<char, 300> runningTest; // a plain array, because signal handlers read it
 

@@ -34,8 +34,7 @@ struct ActiveFriendsTest : NewPhoneTest, Owner {
     void closeAll()
     {
         constexpr double STEP_SECONDS = 0.5,
-                         QUIET_SECONDS =
-                             8; // seconds; `QUIET_SECONDS`: without a new panel, after which no more will open
+                         QUIET_SECONDS = 8; // after so long without a new panel, no more will open
         for (double quiet = 0; quiet < QUIET_SECONDS; quiet += STEP_SECONDS) {
             run->play(STEP_SECONDS);
             if (PopUpManager::current().panelsNo() > 0)

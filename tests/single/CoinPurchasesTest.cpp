@@ -342,7 +342,7 @@ const Reaction REACTIONS[] = {
 };
 
 struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
-    static constexpr int GIFT_COINS = 1000; // coins from another source
+    static constexpr int GIFT_COINS = 1000; // given after each case: the purchase must not take them later
 
     const SaleCase& saleCase = GetParam();
     int price = 0, panels = 0;
@@ -381,7 +381,8 @@ struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
             run->play(3);
         }
     }
-    /// Opens the place, and sets the coins so that `missing` are missing for the price.
+    /// Opens the level or panel where the product is sold, and sets the coins so that `missing` are missing for the
+    /// price.
     void openWithMissingCoins(int missing)
     {
         AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [

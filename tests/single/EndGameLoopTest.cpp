@@ -52,7 +52,7 @@ struct EndGameLoopTest : testing::Test {
         run->play(1);
         start();
     }
-    /// Releases this many designed levels.
+    /// Releases the designed levels up to this number, as new game data does.
     void releaseLevels(int levels)
     {
         const Value profile = *Json::read(GAME_DATA);

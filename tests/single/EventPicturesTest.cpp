@@ -60,7 +60,6 @@ struct EventPicturesTest : GameTest {
         server.changeGameStartResponses(Value::record(
             {{"assetsPath", fileServer.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
-    /// Sets how the network between the device and the file server behaves.
     void setNetwork(Network network)
     {
         fileServer.network = network;

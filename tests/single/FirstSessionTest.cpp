@@ -59,7 +59,6 @@ struct FirstSessionTest : GameTest {
         return true;
     }
 
-    /// Plays the current level to its end.
     void playLevel()
     {
         const auto isOver = [] { return GameRun::screenName() != ScreensMap::GAME_SCREEN; };

@@ -144,7 +144,7 @@ struct GameRun {
             application.play(LevelPlayer::secondsUntilTappable(view->bounds(Context::stage()).center()));
         return tapImmediately(name);
     }
-    /// As `tap`, but without waiting.
+    /// As `tap`, but without the time that a player needs to notice the view.
     bool tapImmediately(const std::string& name)
     {
         const DisplayObject* seen = find(Context::stage(), name);
@@ -203,7 +203,6 @@ struct GameRun {
         std::filesystem::remove_all(folder.path());
         std::filesystem::rename(keptFolder, folder.path());
     }
-    /// Adds or spends coins until the player has this many.
     static void setCoins(int coins)
     {
         UserModel& user = UserModel::current();
@@ -213,7 +212,6 @@ struct GameRun {
         else
             user.credit({.coins = difference});
     }
-    /// Takes lives until the player has only `left`.
     static void limitLives(int left = 0)
     {
         LivesModel& lives = LivesModel::current();

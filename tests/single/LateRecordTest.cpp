@@ -229,7 +229,7 @@ TEST_P(RecordArrivalTest, the_screen_does_not_depend_on_when_the_record_arrives)
 INSTANTIATE_TEST_SUITE_P(of, RecordArrivalTest, testing::ValuesIn(PLAYER_CASES),
                          [](const auto& info) { return std::string(info.param.name); });
 
-/// The server has not responded yet.
+/// The server has not responded yet, so the game only has the record that is stored on the device.
 TEST_F(LateRecordTest, the_map_offers_nothing_that_the_player_already_has)
 {
     startWithoutResponseAfter(R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})");

@@ -34,7 +34,7 @@
 
 namespace {
 
-constexpr int EVENT_DURATION = 6 * 3600; // how long the event runs, in seconds
+constexpr int EVENT_DURATION = 6 * 3600; // seconds
 
 /// A server with a short training event: two stages of two levels, each with a chest at its end.
 GameServer::Options optionsWithTraining()
@@ -899,7 +899,8 @@ TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
     }
 }
 
-/// The second time, the player has already tapped the warning away once.
+/// The warning about lost progress is a tutorial. If it does not open again the second time, an alert has to ask
+/// instead.
 TEST_F(EventMapsTest, giving_up_has_to_be_confirmed_each_time)
 {
     playTrainingWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");

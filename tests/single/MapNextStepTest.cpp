@@ -40,8 +40,8 @@ struct MapNextStepTest : NewPhoneTest {
 
     MapNextStepTest() : NewPhoneTest(optionsWithEvent("festival1")) {} // the event's button covers a part of the map
 
-    /// Sets the progress of a player who has won this level. So many houses of its zone have all their items, but were
-    /// not played. False if the player can't have so many houses yet.
+    /// Sets the progress of a player who has won this level, and has all items for `readyHouses` houses of its zone,
+    /// but has not played them. False if the player can't have so many houses yet.
     static bool reachWithReadyHouses(int level, size_t readyHouses)
     {
         Progress::winLevelsUpTo(level);
@@ -472,7 +472,7 @@ TEST_F(MapNextStepTest, the_next_step_is_visible_after_each_panel_of_the_merchan
         }
 }
 
-/// No button, such as that of a live event, may cover them.
+/// No button, such as that of a live event, may cover the highlighted levels.
 TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
 {
     ExampleEvents::load();

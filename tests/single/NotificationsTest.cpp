@@ -8,7 +8,7 @@ namespace {
 
 using Status = Notifications::Authorisation;
 
-/// If the player refuses, the game does not ask again in the same run.
+/// If the player refuses the permission for notifications, the game does not ask again in the same run.
 TEST(NotificationsTest, the_player_is_asked_once)
 {
     const TestFolder folder;

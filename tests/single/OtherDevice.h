@@ -32,7 +32,6 @@ struct OtherDevice {
                                               {"dst_users", Json::write(Value::list({receiver}))},
                                               {"payload", R"({"gift": "life", "qty": 1})"}}));
     }
-    /// Wins the event's levels from the first one to `last`.
     void winEventLevels(int event, int last) const
     {
         for (int level = 1; level <= last; ++level)

@@ -129,7 +129,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     /// Checks that a restart, which loads the record from the server, changes neither coins nor lives.
     void expectSameAtServer()
     {
-        constexpr int MAX_SECONDS = 330; // seconds, since a failed check of a purchase is repeated within five minutes
+        constexpr int MAX_SECONDS = 330; // a failed check of a purchase is repeated within five minutes
         run->command("network on");
         for (int second = 0; second < MAX_SECONDS && (!LoadController::IS_ENDPOINT_INITED || hasOpenCalls()); ++second)
             run->play(1);

@@ -329,7 +329,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     /// the server only updates them on request.
     void expectSameAtServer(int turn)
     {
-        constexpr int MAX_SECONDS = 330; // seconds, since a failed check of a purchase is repeated within five minutes
+        constexpr int MAX_SECONDS = 330; // a failed check of a purchase is repeated within five minutes
         command("network on");
         const auto hasAll = [] {
             return LoadController::IS_ENDPOINT_INITED && !ServiceCaller::current().hasCallsInQueue() &&

@@ -30,9 +30,9 @@ struct RandomPurchasesTest : GameTest, Owner {
     std::mt19937 random{static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 1))};
     std::map<std::string, std::string> paid; // product ids by transaction id
     std::string log;                         // the actions, for messages
-    int64_t spent = 0;                       // coins that were spent
-    int boosters = 0;                        // number of boosters that were bought to continue a level
-    bool hasLost = false;                    // the last level was lost
+    int64_t spent = 0;
+    int boosters = 0;     // number of boosters that were bought to continue a level
+    bool hasLost = false; // the last level was lost
 
     int randomBelow(size_t limit) { return static_cast<int>(random() % limit); }
     const char* pick(std::initializer_list<const char*> words) { return words.begin()[randomBelow(words.size())]; }
@@ -64,7 +64,7 @@ struct RandomPurchasesTest : GameTest, Owner {
     {
         Touches::current().begin(1, place);
         run->application.play(0.03);
-        if (randomBelow(4) == 0) // a second finger
+        if (randomBelow(4) == 0) // a second finger presses another button at the same time
             Touches::current().begin(2, other);
         run->application.play(0.03);
         Touches::current().end(1, place);

@@ -125,7 +125,7 @@ public:
         _user = GameRun::userId();
         _initialBelongings = belongingsOf(StorageManager::current().getUserData());
     }
-    /// Continues with the files of another world, as they were at this moment.
+    /// Continues with the files of another simulation, as they were at this moment.
     StoreSimulation(const StoreSimulation& other, const Snapshot& moment)
         : _user(other._user), _paid(moment.paid), _initialBelongings(other._initialBelongings)
     {
@@ -139,8 +139,8 @@ public:
         play(6);
     }
 
-    /// Ends the game and the server. Must be called before the next world is created, since only one game can run at a
-    /// time.
+    /// Ends the game and the server. Must be called before the next simulation is created, since only one game can run
+    /// at a time.
     void end()
     {
         _run.reset();

@@ -19,7 +19,7 @@ namespace {
 
 struct PlayerCase {
     const char* name;
-    bool isHasty;             // catches the falling flowers, and taps away panels that wait for a tap
+    bool isHasty;             // catches the flowers that fall after a victory, and taps away panels that wait for a tap
     double maxAverageSeconds; // seconds that the wait may take on average
 };
 constexpr PlayerCase PLAYERS[] = {{"taps_at_once", true, 37}, {"lets_the_flowers_fall", false, 46.5}};

@@ -1,4 +1,4 @@
-// Brings each tutorial in the running game, and tests what happens when the player reacts to it in different ways.
+// Opens each tutorial in the running game, and tests what happens when the player reacts to it in different ways.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "Progress.h"
@@ -606,7 +606,7 @@ TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_abou
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_2_helper"));
 }
 
-/// The text speaks of "this tile".
+/// The tutorial's text speaks of "this tile", so only one may be highlighted.
 TEST_F(TutorialDisplayTest, a_tutorial_about_tiles_that_need_only_one_tap_highlights_one)
 {
     Progress::winLevelsUpTo(40);

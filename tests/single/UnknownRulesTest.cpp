@@ -34,7 +34,7 @@ const NewPlayer NEW_PLAYERS[] = {
     {"takes_only_equal_tiles",
      UnknownRule::GROUPS,
      7,
-     {"meet_flowers", "meet_seasons"}}, // 7 seconds: a pair glows later
+     {"meet_flowers", "meet_seasons"}}, // the tutorials must come within 7 seconds, before a pair glows as a hint
     {"taps_blocked_tiles", UnknownRule::FREE_SIDES, 20, {"bad_tiles_click1"}},
     {"runs_out_of_pairs", UnknownRule::SHUFFLES, 20, {"level3_1_helper", "level3_2_helper"}},
     {"sees_no_pair", UnknownRule::PAIRS, 20, {"level2_1_helper"}}}; // about the magnifying glass

@@ -215,7 +215,7 @@ TEST_F(AutoPopControllerTest, players_who_have_signed_in_meanwhile_are_not_asked
     }
 }
 
-/// The daily bonus also opens between two endless levels, which start one after the other.
+/// After an endless level, the next one opens by itself. The daily bonus has to come before it.
 TEST_F(AutoPopControllerTest, the_daily_bonus_also_opens_between_endless_levels)
 {
     win(12);

@@ -168,7 +168,7 @@ double longestSilence(const std::vector<float>& samples)
     return static_cast<double>(longestBlocks) / 20;
 }
 
-constexpr double MAX_SILENCE_SECONDS = 0.35; // seconds; music contains such short pauses
+constexpr double MAX_SILENCE_SECONDS = 0.35; // music contains such short pauses
 
 /// Neither returning from another app nor a change of screens may start the music during an ad.
 TEST_F(SoundsMapTest, the_game_is_silent_during_an_ad_on_iOS)

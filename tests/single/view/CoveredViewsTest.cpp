@@ -47,7 +47,8 @@ struct CoveredViewsTest : testing::TestWithParam<Device> {
         ASSERT_TRUE(run.isOnScreen("userBalance") && run.isOnScreen("+120 s"));
         expectNothingCovered("level " + std::to_string(level));
     }
-    /// Checks the panel with the reward, and the purchase panel after it has closed.
+    /// Taps a button of the purchase panel. Checks the panel that shows the reward, and the purchase panel after the
+    /// reward's panel has closed.
     void checkPurchase(const char* tab, const char* button)
     {
         EventsMap::current().open(OpenPanelEvent::PURCHASE_PANEL.name, tab);

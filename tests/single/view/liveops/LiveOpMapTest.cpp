@@ -115,7 +115,7 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
 
 TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
 {
-    constexpr double SHADOW_WIDTH = 16; // height of the shadow of a bar
+    constexpr double SHADOW_WIDTH = 16; // how far a bar's shadow reaches beyond the bar
     for (const auto& [width, height] : {std::pair{540, 960}, {900, 900}, {960, 720}, {1280, 720}, {1600, 720}}) {
         Window::current().resize(width, height);
         openEventMap(ExampleEvents::CART_ID, 5);

@@ -440,7 +440,7 @@ TEST_F(MapFlowTest, the_speech_bubble_covers_no_items_of_houses)
     EXPECT_GT(bubbleCount, 8);
 }
 
-/// Every new player sees the guide at this level, near the items that the first house needs.
+/// Every new player sees the guide at level 3, near the items that the first house needs.
 TEST_F(MapFlowTest, the_speech_bubble_is_near_the_head_of_the_guide_at_the_first_house)
 {
     Progress::winLevelsUpTo(2);
@@ -874,7 +874,7 @@ TEST_F(MapFlowTest, keys_in_a_treasure_stay_counted_after_a_new_player_record)
     EXPECT_TRUE(areAllCounted());
 }
 
-/// The merchant comes after this number of levels, and the player wins two more.
+/// The parameter is the number of levels after which the merchant comes. Then the player wins two more.
 struct ParcelTimesTest : MapFlowTest, testing::WithParamInterface<int> {
     void SetUp() override
     {

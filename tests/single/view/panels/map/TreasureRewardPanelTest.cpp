@@ -59,7 +59,7 @@ TEST_F(TreasureRewardPanelTest, a_treasure_is_claimed_once_and_the_next_one_appe
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
 }
 
-/// The map must not be touchable between the two panels.
+/// The map must not be touchable between the panels of two treasures.
 TEST_F(TreasureRewardPanelTest, the_panel_of_the_next_full_treasure_opens_immediately)
 {
     const TreasuresModel& treasures = TreasuresModel::current();
