@@ -40,7 +40,7 @@ TEST_F(GameServerTest, reported_calls_change_the_record_for_the_next_start)
         {{{"addCoins", R"({"amount": 30})"}, {"removeCoins", R"({"amount": 10})"}}, {"userData", "coins"}, "520"},
         {{{"removeCoins", R"({"amount": 9000})"}, {"addCoins", R"({"amount": 5})"}}, {"userData", "coins"}, "5"},
         {{{"addCoins", R"({"amount": -9})"}}, {"userData", "coins"}, "500"},
-        // The first victory has one star, the second two more, the third no new ones.
+        // Coins are only paid for new stars: one for the first victory, two for the second, none for the third.
         {{{"single/saveUserData", R"({"levelNo": 7, "score": 50, "stars": 1})"},
           {"single/saveUserData", R"({"levelNo": 7, "score": 80, "stars": 3})"},
           {"single/saveUserData", R"({"levelNo": 7, "score": 60, "stars": 2})"}},

@@ -179,7 +179,8 @@ TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
     };
     const auto expect = [&](int64_t lives, int64_t energy, const char* when) {
         reportCall("LiveOpsAddLife",
-                   R"({"amount": 0, "eventId": )" + event + "}"); // makes the server update the energy
+                   R"({"amount": 0, "eventId": )" + event +
+                       "}"); // adding 0 makes the server calculate how much energy has grown back
         const Value player = startGame(user);
         EXPECT_EQ(player["lives"]["lives"].integer(), lives) << when;
         EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].integer(), energy) << when;
@@ -481,7 +482,7 @@ TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
     EXPECT_EQ(startResponseValue({"endGame", "complete_sets"}), "1");
     EXPECT_EQ(startResponseValue({"endGame", "active"}), "false");
 
-    // was played offline after the set had ended
+    // a victory in an endless level that was played offline after its set had ended
     const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})";
     reportCall("single/completeEndGame", later);
     reportCall("single/completeEndGame", later);
@@ -489,7 +490,7 @@ TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
     EXPECT_EQ(startResponseValue({"endGame", "current_level"}), "1");
 }
 
-/// A device that was offline can report a victory after its set is over.
+/// A device that was offline can report a victory in an endless level after the level's set is over.
 TEST_F(PlayerCallsTest, a_late_victory_does_not_count_in_a_newer_set)
 {
     reportCall("single/startEndGame", R"({"seed": 7, "level_count": 9})");

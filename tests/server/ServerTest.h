@@ -112,7 +112,6 @@ struct ServerTest : testing::Test {
     {
         return call("single/initGame", user, data).value();
     }
-    /// Merges a guest into the account.
     Response mergeGuest(const std::string& user, const std::string& guest, const std::string& token = "stand-in") const
     {
         const Value request = Value::record({{"guestId", guest}, {"token", token}, {"guestSecret", secrets[guest]}});

@@ -198,7 +198,7 @@ std::vector<FixedTiles> LevelChecker::markedPairs() const
 void LevelChecker::checkDifficulty(int wins)
 {
     const auto feel = WIN_RANGES.find(_levelFile.difficulty);
-    const int chance = 1000 / _gamesPerTask; // the possible error of a rate after so few games
+    const int chance = 1000 / _gamesPerTask; // how far a rate may be off by chance after so few games, in percent
     if (feel == WIN_RANGES.end())
         return;
     const std::string found = "a normal player wins " + std::to_string(wins) + " of 100 games, too ";

@@ -14,8 +14,8 @@ class LevelChecker {
 public:
     LevelChecker(const LevelVO& level, int games);
 
-    /// Results in percent of the games. `wins` is for each of the `PLAYERS`; `gold` and `gems` are how often the normal
-    /// player completes those tasks.
+    /// Results in percent of the games. `winPercents` has a number for each of the `SIMULATED_PLAYERS`; `goldPercent`
+    /// and `gemsPercent` tell how often the normal player completes those tasks.
     struct Rates {
         int randomPairsWinPercent; // how often the board can be cleared by taking any two free tiles at a time
         std::array<int, SIMULATED_PLAYERS.size()> winPercents;

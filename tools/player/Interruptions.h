@@ -19,7 +19,7 @@ private:
     const std::function<void(double)> _play;
     std::mt19937 _random;
     std::exponential_distribution<double> _interval;
-    double _secondsToInterruption; // seconds until the next interruption
+    double _secondsToInterruption;
     std::string _log;
 
     void interrupt();

@@ -163,7 +163,10 @@ void LevelMonitor::checkCoins(double seconds)
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
     if (before > coins &&
         before - coins !=
-            std::min(before, std::exchange(_expectedLivesPrice, 0))) // the player may have fewer coins by now
+            std::min(
+                before,
+                std::exchange(_expectedLivesPrice,
+                              0))) // if the player has fewer coins than the price by now, all of them are spent
         reportFault(std::to_string(before - coins) + " coins were spent without a result");
     if (!_boughtBooster.empty() && !GamePause::isOn() && (_secondsSincePurchase += seconds) > MAX_BOOSTER_DELAY)
         reportFault(_boughtBooster + " was bought but did not work");

@@ -232,7 +232,7 @@ bool LevelPlayer::followSolution()
     for (const auto& step : board()->boardUtils().way) {
         const TileGrid::Tiles tiles = grid.getTiles(step);
         if (tiles.size() != step.size())
-            continue; // already taken
+            continue; // the tiles of this step were already taken
         if (!std::ranges::all_of(tiles, [&](const ITile* tile) {
                 return grid.isSelectableTile(*tile) && (tiles.size() == 1 || tile->matches(*tiles.front()));
             }))

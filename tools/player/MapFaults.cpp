@@ -88,8 +88,8 @@ std::string nameOf(const DisplayObject* view)
     return view ? view->name : "nothing";
 }
 
-/// Returns which part of the picture takes taps, from 0 to 1, and the name of a view that takes the others. Returns 1
-/// if the map element takes no taps at all.
+/// Returns which part of the picture takes taps, from 0 to 1, and the name of a view that takes the taps on the rest.
+/// Returns 1 if the map element takes no taps at all.
 std::pair<double, std::string> touchablePart(const TouchFace& face)
 {
     Stage& stage = Context::stage();
@@ -213,7 +213,7 @@ double coveredPart(const Rect& sign, const std::vector<Rect>& silhouette, Point 
 struct VisibleArea {
     std::string name;
     Rect bounds;
-    const DisplayObject* owner; // a parcel and its time have the same one, since they may overlap
+    const DisplayObject* owner; // areas with the same owner may overlap, such as a parcel and the button with its time
     bool isMovable = false;     // its position was chosen by the game so that it covers nothing
 };
 

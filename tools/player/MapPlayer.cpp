@@ -151,7 +151,7 @@ const TutorialPanel* MapPlayer::shownTutorial()
     return nullptr;
 }
 
-/// Reads the tutorial, then does what it says.
+/// Waits as long as a player needs to read the tutorial, then does what it says. Returns false if none is shown.
 bool MapPlayer::readTutorial()
 {
     const Weak<const TutorialPanel> panel = shownTutorial();
@@ -210,7 +210,8 @@ bool MapPlayer::pressButton(const std::string& name)
 
 // ---- map
 
-/// Waits until no panel is due and the merchant's parcels have landed.
+/// Taps on the next level or house, or on the button for endless levels or other worlds. Returns false while a panel is
+/// about to open or the merchant's parcels are still falling.
 bool MapPlayer::continueOnMap()
 {
     const Map* map = MapScreen::shownMap();

@@ -43,8 +43,8 @@ private:
 
     LevelPlayer _player;
     std::string _log;
-    int _idleSteps = 0;                  // number of steps without an action
-    int _lastStartedLevel = 0;           // the last level that was started
+    int _idleSteps = 0; // number of steps without an action
+    int _lastStartedLevel = 0;
     std::vector<int> _highlightedLevels; // the next tap goes to one of these levels, which the map has highlighted
 
     bool canPressClose() const { return _idleSteps % STEPS_BEFORE_CLOSING == STEPS_BEFORE_CLOSING - 1; }

@@ -72,7 +72,8 @@ void findCoveredTexts(const DisplayObject& view, const std::vector<VisibleText>&
 void findButtonsOnFrame(const Container& panel, std::vector<std::string>& faults)
 {
     constexpr double FRAME_HEIGHT = 45,
-                     SHADOW_HEIGHT = 15; // heights at the lower edge of a panel's and a button's picture
+                     SHADOW_HEIGHT = 15; // height of the frame at the bottom of a panel's picture, and of the shadow at
+                                         // the bottom of a button's picture
     const DisplayObject* support = panel.childByName("support");
     if (!support)
         return;

@@ -18,7 +18,7 @@ namespace {
 
 void collectTexts(const DisplayObject& view, std::vector<std::string>& texts)
 {
-    constexpr double MIN_ALPHA = 0.2; // such a text is fading in or out
+    constexpr double MIN_ALPHA = 0.2; // more transparent texts are fading in or out
     if (!view.isVisible() || view.alpha() < MIN_ALPHA)
         return;
     if (const auto* text = dynamic_cast<const TextField*>(&view))

@@ -32,7 +32,6 @@ public:
             pages().emplace(name, *this);
         }
     };
-    /// All pages by their names.
     static std::map<std::string, Page>& pages();
 
 protected:

@@ -108,7 +108,7 @@ TEST_F(AssetsManagerTest, an_atlas_can_be_loaded_again_after_its_description_was
 {
     const std::string description = *Folder(folder.path()).read("page.xml");
     write("page.xml", "broken");
-    load({"/page.png"}); // without the atlas's description
+    load({"/page.png"}); // only the picture, not the atlas's description
     application.play(1);
     lastProgress = 0;
     load({"/page.png", "/page.xml"});

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, YEAR = 365 * DAY;
 
-// What a player of `playOffline` has in the end.
+// What the player should have at the end of `playOffline`.
 constexpr double LIVES = 2, ENERGY = 2.5, FREE_LIVES_LEFT = 50 * MINUTE, MAX_LIVES = 4;
 
 /// One run of the game, reduced to the classes that send calls to the server. The device's clock is `error` seconds
@@ -125,7 +125,7 @@ struct CallTimesTest : testing::Test {
         online.caller.executePostsFromDisk(online, {});
         advance(online, 1);
         EXPECT_FALSE(online.caller.hasCallsInQueue());
-        // Makes the server update the energy.
+        // Adding 0 makes the server calculate how much energy has grown back.
         online.caller.postAPI("LiveOpsAddLife", Value::record({{"eventId", event}, {"amount", 0}}));
         advance(online, 1);
         const Value record = ask(online, "single/initGame", {}), lives = record["lives"];

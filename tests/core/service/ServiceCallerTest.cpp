@@ -338,7 +338,6 @@ TEST_F(ServiceCallerTest, sends_the_secret_of_the_player_with_every_request)
     EXPECT_EQ(coins(guest), 501) << "the server must refuse a wrong secret";
 }
 
-/// None of these answers means that the game server has accepted the calls.
 TEST_F(ServiceCallerTest, calls_stay_in_the_queue_until_the_game_server_has_accepted_them)
 {
     const std::pair<int, std::string> answers[] = {{200, R"({"error": "maintenance"})"},

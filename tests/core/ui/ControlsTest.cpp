@@ -18,7 +18,7 @@ TEST_F(ControlsTest, a_group_closes_the_gap_when_a_child_is_removed)
     row->removeChild(*cards[0]);
     EXPECT_EQ(cards[1]->x(), 0);
     EXPECT_EQ(cards[2]->x(), 25);
-    cards[1]->dispose(); // without `removeChild`
+    cards[1]->dispose(); // also removes the card from the group, without a call of `removeChild`
     EXPECT_EQ(cards[2]->x(), 0);
 }
 

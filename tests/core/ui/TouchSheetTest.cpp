@@ -260,7 +260,7 @@ TEST_F(TouchSheetTest, the_second_finger_can_drag_after_the_first_one_was_lifted
     lift({100, 150}, 1);
     const Point before = corner();
     move({300, 160}, 2);
-    move({300, 200}, 2); // far enough to start a drag
+    move({300, 200}, 2); // far enough to start a drag; the map follows from the next movement on
     EXPECT_EQ(corner(), before);
     move({300, 220}, 2);
     EXPECT_EQ(corner(), (before + Point{0, 20}));
@@ -281,7 +281,7 @@ TEST_F(TouchSheetTest, shows_the_same_point_after_the_device_was_rotated)
         EXPECT_NEAR(middle().x, 900, 2) << "the map must not scroll on";
     }
     sheet->setViewport({0, 0, 300, 400});
-    sheet->autoZoom({900, 1400}); // so near the map's edge that it can't be in the centre
+    sheet->autoZoom({900, 1400}); // a point so near the map's edge that it can't be shown in the centre
     sheet->setViewport({0, 0, 400, 200});
     EXPECT_LT(map->bounds().y + 1400 * map->scaleX(), 200) << "the point in the middle must stay visible";
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// All use the same clock, so there must be no difference between them after ten minutes.
+/// Timers, tweens and sounds use the same clock, so they must not drift apart within ten minutes.
 TEST(TenMinutes, timers_tweens_and_sounds_stay_synchronised)
 {
     struct Game : Owner {

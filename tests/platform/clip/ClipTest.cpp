@@ -51,7 +51,8 @@ struct ClipTest : Canvas, Owner {
         return loaded;
     }
 
-    /// Shows a clip with ten frames and ten frames per second. `inside` is the rest of its timeline.
+    /// Shows a clip with ten frames and ten frames per second. `inside` is the rest of its timeline; `others` are more
+    /// clips of the bundle, after a comma.
     void show(const std::string& inside, const std::string& others = "")
     {
         const auto loaded = load(bundle(R"("one": {"frames": 10, "frameRate": 10, )" + inside + "}" + others));

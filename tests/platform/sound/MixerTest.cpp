@@ -49,7 +49,7 @@ Ref<SoundStream> createStream(std::string_view file)
     return sound;
 }
 
-/// The largest difference between two samples.
+/// The largest difference between samples at the same position, or infinity if the lengths differ.
 double maxDifference(const std::vector<float>& a, const std::vector<float>& b)
 {
     if (a.size() != b.size())

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// The largest difference between a sample of the sound and one of the tone.
+/// The largest difference between the sound and the tone at the same position.
 double maxDifference(const std::optional<DecodedSound>& take, const std::vector<float>& tone)
 {
     const std::vector<float> sound = tones::toStereoSamples(take.value_or(DecodedSound()));

@@ -20,7 +20,7 @@ std::vector<float> toStereoSamples(const DecodedSound& take);
 
 /// The largest difference between two successive frames. It is large if there is a click.
 double maxStep(const std::vector<float>& samples);
-/// The loudest sample between two frames.
+/// The highest absolute value of the samples from frame `from` to frame `to`.
 double peak(const std::vector<float>& samples, size_t from = 0, size_t to = SIZE_MAX);
 
 } // namespace tones

@@ -84,7 +84,7 @@ TEST_F(TimersTest, count_their_calls_and_stop_at_their_limit)
     EXPECT_EQ(counts, (std::vector{1, 2, 3}));
     EXPECT_FALSE(limited.isRunning());
 
-    limited.start(); // does nothing at the limit
+    limited.start(); // does nothing, because the timer has reached its limit of ticks
     EXPECT_FALSE(limited.isRunning());
     limited.setTickLimit(2'000'000'000);
     EXPECT_EQ(limited.tickLimit(), Timer::MAX_TICK_LIMIT);

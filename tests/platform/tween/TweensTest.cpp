@@ -118,7 +118,7 @@ TEST_F(TweensTest, a_later_tween_replaces_only_the_same_properties_when_it_start
     EXPECT_NEAR(sign->x(), 25, 1e-9);
     EXPECT_EQ(sign->y(), 100);
     EXPECT_EQ(calls, "a");
-    tween(*sign, 1, {.x = 7, .alpha = 1}); // replaces the whole second tween, which then ends without its call
+    tween(*sign, 1, {.x = 7, .alpha = 1}); // replaces the whole second tween, whose callback is then never called
     advance(2);
     EXPECT_EQ(calls, "a");
     EXPECT_EQ(sign->x(), 7);

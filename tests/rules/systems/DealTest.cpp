@@ -45,7 +45,7 @@ TEST_F(Deal, a_board_can_be_dealt_so_that_it_ends_with_a_given_number_of_tiles)
             EXPECT_FALSE(board.hasNextMatch()) << number;
         }
     }
-    EXPECT_GT(found, asked * 3 / 4); // for small boards there is often no such deal
+    EXPECT_GT(found, asked * 3 / 4); // small boards often have no deal with a dead end of the intended size
 }
 
 TEST_F(Deal, the_match_sequence_ends_with_the_golden_pair)

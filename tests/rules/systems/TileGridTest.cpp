@@ -36,10 +36,10 @@ TEST_F(TileGridTest, a_tile_is_free_if_no_tile_covers_it_and_one_side_is_open)
     } cases[] = {
         {"0.0,2.0,4.0", "0.0.0 0.4.0 "},
         {"0.0,2.1,4.0", "0.0.0 0.4.0 "},         // a neighbour that is half a tile lower blocks a side
-        {"0.0,2.2,4.0", "0.0.0 0.2.2 0.4.0 "},   // a neighbour that is a whole tile lower doesn't
-        {"0.0,3.0,6.0", "0.0.0 0.3.0 0.6.0 "},   // nor does a tile behind a gap
+        {"0.0,2.2,4.0", "0.0.0 0.2.2 0.4.0 "},   // a neighbour that is a whole tile lower doesn't block
+        {"0.0,3.0,6.0", "0.0.0 0.3.0 0.6.0 "},   // a tile behind a gap doesn't block
         {"4.4|5.5", "1.5.5 "},                   // a tile that covers only a corner blocks the one below
-        {"4.4|10.4|4.4", "0.4.4 1.10.4 2.4.4 "}, // a tile two layers higher doesn't
+        {"4.4|10.4|4.4", "0.4.4 1.10.4 2.4.4 "}, // a tile two layers higher doesn't block
         {"0.22,2.22,20.22,22.22", "0.0.22 0.2.22 0.20.22 0.22.22 "},
         {"6.8,8.8,10.8,12.8,14.9,6.10,8.10,10.10,12.10|7.9,9.9,11.9", "0.14.9 1.7.9 1.11.9 "},
     };
@@ -95,7 +95,8 @@ TEST_F(TileGridTest, the_best_match_is_the_one_that_frees_most)
         tile->setSymbol(tile->place.posX == 4 ? "12" : "11");
     const auto best = PredictPairSystem::getBestMatchesFor(board.grid(), "11");
     EXPECT_EQ(placesOf(best), "1.2.0 0.0.0 0.10.0 0.14.0 ");
-    EXPECT_EQ(best[0]->usefulValue, 2.5); // 2 for the highest layer; the tiles below are still blocked on both sides
+    EXPECT_EQ(best[0]->usefulValue,
+              2.5); // 2 for the highest layer, and 0.5 for uncovering a tile that is still blocked on both sides
     EXPECT_EQ(best[1]->usefulValue, 0.5);
     EXPECT_EQ(best[2]->usefulValue, 0);
 }

@@ -146,7 +146,7 @@ AttemptSimulation::Results AttemptSimulation::playHouse(int house)
 /// depends on how long the player has needed for the earlier ones.
 void AttemptSimulation::addEarlierHouseTimes(int before)
 {
-    std::map<int, int> tiles; // of all boards of each house
+    std::map<int, int> tiles; // number of tiles on all boards of each house
     for (const LevelVO* board : LevelsModel::current().pois())
         tiles[board->level] += board->totalTiles();
     for (const LevelVO* board : LevelsModel::current().pois())
