@@ -22,8 +22,8 @@ namespace {
 constexpr size_t MAX_REQUEST_BYTES = 4'000'000;  // after decompression; larger requests are refused
 constexpr int64_t MAX_REPORT_BYTES = 20'000'000; // of all reports together; the oldest are deleted beyond it
 constexpr size_t MAX_NAME_LENGTH = 200;
-constexpr size_t MAX_PARALLEL_REQUESTS = 8;  // per player
-const std::string CONTENT_VERSION = "v15.0"; // the version of the game's content that this server offers
+constexpr size_t MAX_PARALLEL_REQUESTS = 8; // per player
+const std::string CONTENT_VERSION = "v15.0";
 const std::string GAME_DATA_PATH = "/assets/mobileData.bin";
 
 std::string textOrNull(const std::string& text)
@@ -245,7 +245,7 @@ struct GameServer::Implementation {
         addPostRoute("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
         addPostRoute(R"(/statistics/postStat/\w*)",
                      [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "data")); });
-        // calls without a route of their own
+        // matches all calls for which no route was added above
         addPostRoute("/api/(.*)", [this](const auto& request, const auto&, auto& response) {
             const std::lock_guard lock(mutex);
             reportUnknownCall(request.matches[1]);

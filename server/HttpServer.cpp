@@ -14,11 +14,11 @@ using RealTime = std::chrono::steady_clock;
 namespace {
 
 constexpr size_t MAX_CONNECTIONS = 100;
-constexpr size_t MAX_REQUESTS_PER_CONNECTION = 1000; // per connection
-constexpr auto IDLE_TIMEOUT = 5s;                    // a connection without a new request is closed after this time
-constexpr auto REQUEST_TIMEOUT = 10s;                // a request has to arrive completely within this time
-constexpr size_t MAX_REQUEST_BYTES = 16'000'000;     // a connection that sends a longer request is closed
-constexpr auto WRITE_TIMEOUT = 5s;                   // a response is given up if the client accepts no data for so long
+constexpr size_t MAX_REQUESTS_PER_CONNECTION = 1000;
+constexpr auto IDLE_TIMEOUT = 5s;                // a connection without a new request is closed after this time
+constexpr auto REQUEST_TIMEOUT = 10s;            // a request has to arrive completely within this time
+constexpr size_t MAX_REQUEST_BYTES = 16'000'000; // a connection that sends a longer request is closed
+constexpr auto WRITE_TIMEOUT = 5s;               // a response is given up if the client accepts no data for so long
 
 /// Replaces the library's socket options, which would allow a second server on the same port.
 void setSocketOptions(socket_t socket)

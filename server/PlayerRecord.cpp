@@ -52,7 +52,7 @@ Value PlayerRecord::handleQueuedCall(const PlayerCall& call, std::string_view en
     return answer;
 }
 
-// ---- functions that all features use
+// ---- functions that all features use, declared in Feature.h
 
 int64_t toAmount(const Value& value)
 {

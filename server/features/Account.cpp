@@ -69,7 +69,7 @@ Value setCustomTimes(const PlayerCall& call)
     return {};
 }
 
-/// Replaces the stored time of the same house.
+/// Stores how long the player took for a house ("poi"), in place of an earlier time for the same house.
 void setPoiTime(const Value& profile, const Value& data)
 {
     const Value times = profile["poiTime"], time = Value::record();

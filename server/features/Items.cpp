@@ -97,7 +97,6 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
     return full;
 }
 
-/// Returns the treasures that are full and were already opened.
 Treasures openedTreasures(const Value& items, const CallContext& context)
 {
     Treasures paid = fullTreasures(items, context);

@@ -57,7 +57,6 @@ Value findEvent(const Value& record, const Value& id)
     return {};
 }
 
-/// Returns all events that can be joined now.
 Value joinableEvents(const PlayerCall& call)
 {
     const Value all = Value::list(), events = call.context.tables["SERVER_LIVE_OPS"];

@@ -16,5 +16,5 @@ protected:
 private:
     const std::string _storageName;
     const std::string _gameDataName;
-    size_t _lastWrittenSize = 0; // the number of bytes written last time
+    size_t _lastWrittenSize = 0; // in bytes
 };

@@ -115,7 +115,7 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 
 void PopUpManager::openPanel(Panel& panel)
 {
-    if (panel.lockBackground) // again, for buttons that were pressed since the panel was created
+    if (panel.lockBackground) // `addPanel` did the same, but other buttons may have been pressed since
         Touches::current().releaseTouches(_layers.root());
     if (!panel.parent())
         return;

@@ -100,7 +100,7 @@ private:
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
-    std::vector<Panel*> _visiblePanels; // all visible panels, the topmost last
+    std::vector<Panel*> _visiblePanels; // the topmost last
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
     /// `_background` fades in at the new one.
     Ref<Quad> _background, _formerBackground;

@@ -66,7 +66,8 @@ void ServerClock::load(const Value& player)
     setServerTimeMs(std::max(guess, 1000 * _lastSyncTime));
 }
 
-/// Also restarts the timer, so that `ClockEvent::SECOND` is sent when a new second begins.
+/// Restarts the timer as well, so that `ClockEvent::SECOND_PASSED` is sent when a new second of the server's time
+/// begins.
 void ServerClock::setServerTimeMs(int64_t milliseconds)
 {
     _serverTimeAtStartMs = milliseconds / 1000 * 1000 - Clock::current().now();

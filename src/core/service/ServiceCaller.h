@@ -133,7 +133,6 @@ public:
 
 private:
     enum class State { IDLE, IN_FLIGHT, WAITING, FAILED };
-    /// A request that has not been answered yet.
     struct OpenRequest {
         Lifetime owner;
         std::string player; // the active player who sent the request; "" if it was sent for another player

@@ -94,7 +94,7 @@ public:
     /// The price as the player reads it; "" if the button costs nothing. After the price has changed, presses are
     /// ignored for longer than usual: a quick tap was meant for the old price.
     void setPrice(const std::string& price);
-    static constexpr const char* AD_PRICE = "film"; // the price is watching an ad
+    static constexpr const char* AD_PRICE = "film"; // for `setPrice`: the player pays by watching an ad
 
     /// Whether a press on the object counts now. It doesn't until the player had time to see the object, which can be a
     /// button or any other.

@@ -20,7 +20,7 @@ public:
     void setLimits(double min, double max, double defaultCurrent = 0);
     /// The value that is shown at the moment, also during an animation.
     double value() const { return _current; }
-    /// Animated if `tweened` is set.
+    /// Moves the meter slowly if `tweened` was passed to the constructor, otherwise at once.
     void setValue(double value, double seconds = TWEEN_DURATION);
     /// Shows the value without an animation and stops one that is running.
     void setInitialValue(double value);

@@ -196,7 +196,6 @@ bool TouchSheet::isOnBackground(const Touch& touch) const
                         [](const auto& object) { return object->hasListener(TouchEvent::TOUCH); });
 }
 
-/// Starts a drag at the finger's present position.
 void TouchSheet::startDrag(const Touch& touch)
 {
     _dragTouchId = touch.id;

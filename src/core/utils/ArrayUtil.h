@@ -24,7 +24,6 @@ struct ArrayUtil {
     {
         return list.empty() ? std::nullopt : std::optional<T>(list[randomIndex(list.size())]);
     }
-    /// Removes a random element from the list and returns it.
     template <class T>
     static std::optional<T> takeRandomElement(std::vector<T>& list)
     {
@@ -41,7 +40,7 @@ struct ArrayUtil {
     {
         return std::ranges::find(list, value) != list.end();
     }
-    /// Returns a copy without duplicates. The first of equal values stays.
+    /// The first of equal values stays.
     template <class T>
     static std::vector<T> createUniqueCopy(const std::vector<T>& list)
     {
@@ -51,14 +50,13 @@ struct ArrayUtil {
                 unique.push_back(value);
         return unique;
     }
-    /// Returns the elements of the first list that the second one also contains.
     template <class T>
     static std::vector<T> intersect(std::vector<T> a, const std::vector<T>& b)
     {
         std::erase_if(a, [&b](const T& value) { return !arrayContainsValue(b, value); });
         return a;
     }
-    /// Returns the elements of both lists without duplicates. (`union` is a keyword of C++.)
+    /// Returns the union of both lists, without duplicates.
     template <class T>
     static std::vector<T> unite(std::vector<T> a, const std::vector<T>& b)
     {

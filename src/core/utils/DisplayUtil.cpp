@@ -17,7 +17,6 @@
 
 namespace {
 
-/// Stops the object's animations and moves its pivot to its middle.
 void beginEffect(DisplayObject& target)
 {
     Tweens::current().stop(target);

@@ -9,7 +9,7 @@
 /// Writes messages for developers to the console, and sends error reports from players' devices to the server.
 struct LogUtil {
     static constexpr bool DEBUG_CONSOLE_LOGGING = true;
-    /// The address for error reports, which the server sends. Until then, no reports are sent.
+    /// Where error reports are sent. The game receives this address from the server, and sends no reports before.
     inline static Static<std::string> REMOTE_LOGGING_ENDPOINT;
     /// A report that contains one of these texts is not sent.
     inline static Static<std::vector<std::string>> REMOTE_ERRORS_FILTER;

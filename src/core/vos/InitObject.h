@@ -5,7 +5,7 @@
 
 #include <any>
 
-/// The parameters of a panel that has none.
+/// The type of `Panel::Init` for panels without parameters.
 struct NoInit {};
 
 /// The parameters with which a panel or a screen is opened: a record of any type, or a `Value` from game data that is

@@ -33,7 +33,7 @@ struct GameEvent {
     static constexpr EventType<End> END_GAME_CALLED{"endGameCalled"};
     /// Sent before `END_GAME_CALLED`: the tasks are done, and the tiles that are left are being removed.
     static constexpr EventType<GameEvent> END_GAME_INITIATED{"endGameInitiated"};
-    /// All animations have ended. The map follows.
+    /// All animations at the end of the attempt are over, so the game returns to the map.
     static constexpr EventType<End> END_GAME{"endGame"};
     /// Sent before `END_GAME` if the level was one of the endless levels.
     static constexpr EventType<GameEvent> END_GAME_LOOP{"endGameLoop"};
@@ -53,7 +53,7 @@ struct GameEvent {
     };
     static constexpr EventType<BoardInited> BOARD_INITED{"boardInit"};
     struct Pair {
-        std::vector<ITile*> tiles = {}; // the matched tiles
+        std::vector<ITile*> tiles = {};
     };
     static constexpr EventType<Pair> MAKE_PAIR{"makePair"};
     /// Tiles were counted for a task.

@@ -18,7 +18,7 @@ struct ScoreEvent {
     static constexpr EventType<Score> SCORE_UPDATE{"scoreUpdate"};
 
     struct Tasks {
-        std::vector<std::string> taskTypes = {}; // returned by `TasksSystem::checkTasks`
+        std::vector<std::string> taskTypes = {}; // the type of the task for each tile that counted
         bool isFinish = false;                   // passed to `TasksSystem::showTasksAnimation`
     };
     /// Tiles were checked for the tasks. `TasksBar` shows the animations of those that counted.

@@ -47,7 +47,7 @@ struct LevelVO {
     int incidentalBombs = 0; // bombs that lie on the board as tiles
 
     // ---- goals and rewards
-    int score = 0;             // 100 percent for the stars
+    int score = 0;             // the score that counts as 100 percent in `stars`
     std::vector<double> stars; // percent of `score` for one, two and three stars; empty, or three numbers
     std::map<std::string, TaskVO> tasks;
     std::vector<std::vector<Value>> items; // items that the level's chests can give; the name comes first

@@ -12,7 +12,6 @@ struct BoardConfig {
     // neighbouring tiles cover.
     static constexpr double TILE_WIDTH = 78, TILE_HEIGHT = 96;
     static constexpr double TILE_OFFSET_X = 10, TILE_OFFSET_Y = 10; // the width of the edge
-    // The size of a cell.
     static constexpr double CELL_WIDTH = (TILE_WIDTH - TILE_OFFSET_X) / 2,
                             CELL_HEIGHT = (TILE_HEIGHT - TILE_OFFSET_Y) / 2;
     static constexpr double LAYER_SHIFT_X = -11, LAYER_SHIFT_Y = -10; // the offset of each layer from the one below

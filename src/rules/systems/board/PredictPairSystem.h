@@ -34,7 +34,7 @@ public:
 
     /// With a range of two numbers it looks for a dead end that leaves so many tiles, otherwise for a way to win.
     static Prediction predictTiles(IAbstractBoard& board, const std::vector<int>& range);
-    /// Does the same after a shuffle, which keeps the symbols and moves the tiles.
+    /// Like `predictTiles`, but for a shuffle, which keeps the symbols and moves the tiles.
     static Prediction reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range);
 
     /// The free tiles with this symbol, the most useful ones first: tiles that count for a task, then those whose
