@@ -32,8 +32,8 @@ constexpr double FRAME_SECONDS = 1.0 / 60;
 
 static_assert(KeyEvent::LEFT == SDLK_LEFT && KeyEvent::RIGHT == SDLK_RIGHT);
 
-/// Deactivates the application as soon as this event occurs, before the main loop reads it: some devices end a program
-/// that still draws then.
+/// Deactivates the application as soon as the device moves it to the background, without waiting for the main loop:
+/// some devices end a program that still draws then.
 int deactivateInBackground(void* application, SDL_Event* event)
 {
     static const std::thread::id gameThread = std::this_thread::get_id();

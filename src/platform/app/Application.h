@@ -100,7 +100,7 @@ private:
     int _exitCode = 0;
     uint32_t _lastEventTime = 0;   // the time of the last `readDeviceEvents`, in milliseconds
     double _minFrameSeconds = 0;   // the minimum duration of a frame with a held clock, in seconds
-    double _secondsSinceFrame = 0; // seconds since the last frame with a held clock
+    double _secondsSinceFrame = 0; // with a held clock: the time that `play` has passed since the last frame
 
     void runFrame(double seconds);
     void waitForPendingWork();

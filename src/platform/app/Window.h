@@ -43,7 +43,6 @@ public:
 
     int width() const { return _width; }
     int height() const { return _height; }
-    // The size of the whole screen.
     int fullScreenWidth() const;
     int fullScreenHeight() const;
     /// Changes the window's size, as the user or a rotation of the device would.

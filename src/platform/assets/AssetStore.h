@@ -68,7 +68,6 @@ private:
         std::string name;
         std::string extension;
     };
-    /// The decoded content of a file.
     struct Content {
         std::string error;
         std::string bytes;
@@ -85,8 +84,7 @@ private:
     std::deque<File> _waitingFiles;
     std::deque<std::pair<File, Content>> _decodedFiles;
     ByName<std::pair<File, Pixels>> _unmatchedAtlasPictures; // pictures whose atlas description has not arrived yet
-    ByName<std::pair<File, std::string>>
-        _unmatchedAtlasDescriptions; // atlas descriptions whose picture has not arrived yet
+    ByName<std::pair<File, std::string>> _unmatchedAtlasDescriptions;
     std::set<std::string, std::less<>> _expectedAtlasDescriptions; // names of the atlas descriptions in the queue
     ByName<std::string> _pictureAddresses; // addresses of pictures that were loaded without a description
     std::function<void(double)> _onProgress;

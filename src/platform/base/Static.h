@@ -46,7 +46,7 @@ public:
         change() = std::move(value);
         return *this;
     }
-    /// Returns the value for changes to a part of it.
+    /// Returns a reference, through which a part of the value can be changed: `NAMES.change().insert(name)`.
     T& change()
     {
         if (!std::exchange(_isChanged, true))

@@ -10,7 +10,7 @@ struct FrameEvent;
 /// file defines them. Jumping to a frame without playing sends nothing.
 struct ClipEvent {
     static constexpr EventType<ClipEvent> COMPLETE{"complete"};
-    /// `listen(*_curtain, ClipEvent::named("tips"), &LoadingIndicator::showTips)`
+    /// An event that the clip's file defines: `listen(*_clip, ClipEvent::named("tips"), &LoadingIndicator::showTips)`
     static constexpr EventType<ClipEvent> named(std::string_view name) { return {name}; }
 };
 

@@ -15,8 +15,7 @@
 
 namespace {
 
-// The capacity of a new list or record. Growing from 0 to 4 items step by step would take as much time as everything
-// else.
+// The capacity of a new list or record. Small ones are then filled with one allocation instead of several.
 constexpr size_t INITIAL_CAPACITY = 4;
 
 } // namespace

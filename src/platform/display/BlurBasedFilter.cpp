@@ -51,8 +51,7 @@ void BlurBasedFilter::updatePicture(Picture& picture, Painter& painter, DisplayO
     const Rect bounds = object.localBounds();
     if (bounds.isEmpty())
         return;
-    constexpr double MAX_SOFTNESS_IN_PIXELS =
-        5; // in pixels; for a wider blur the picture's resolution is reduced instead
+    constexpr double MAX_SOFTNESS_IN_PIXELS = 5; // for a wider blur the picture's resolution is reduced
     const double softness = std::max(_blur, 0.0) / 2, margin = softness * 3 + 2 / scale;
     picture.area = {bounds.x - margin, bounds.y - margin, bounds.width + 2 * margin, bounds.height + 2 * margin};
     const double pixels = softness * scale > MAX_SOFTNESS_IN_PIXELS ? MAX_SOFTNESS_IN_PIXELS / softness : scale;

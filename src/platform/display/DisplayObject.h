@@ -133,7 +133,7 @@ public:
     /// Returns the topmost touchable object at a point, which is in this object's space, or null.
     virtual DisplayObject* hitTest(Point local);
 
-    // ---- parents
+    // ---- name, parents and disposal
 
     std::string name;
     Container* parent() const { return _parent; }

@@ -15,7 +15,7 @@ constexpr uint32_t NO_TEXTURE_NEEDED = 0; // the texture of a command that only 
 
 bool isAxisAligned(const Matrix& m)
 {
-    constexpr double TOLERANCE = 1e-9; // tolerance for rounding errors of multiplied rotations
+    constexpr double TOLERANCE = 1e-9; // for rounding errors of multiplied rotations
     return (std::abs(m.b) < TOLERANCE && std::abs(m.c) < TOLERANCE) ||
            (std::abs(m.a) < TOLERANCE && std::abs(m.d) < TOLERANCE);
 }
@@ -68,7 +68,6 @@ void Painter::growFrame(size_t count)
     _frame.corners.resize(_frame.capacity * 4);
 }
 
-/// Sets the texture of the next quads.
 inline void Painter::useTexture(uint32_t texture, bool isSmooth)
 {
     if (_needsNewCommand || texture != _state.texture || isSmooth != _state.isSmooth)
@@ -391,12 +390,12 @@ void Painter::drawWithMaskOrFilter(DisplayObject& object, bool isChanged)
 }
 
 /// Draws the mask into the stencil buffer, which counts for each pixel the masks that cover it. The following quads are
-/// only drawn where all current masks overlap. Returns false if masks are nested too deeply.
+/// only drawn where all current masks overlap. Returns false if masks are nested too deeply, and for the mask of a
+/// mask, which is ignored.
 bool Painter::beginMask(const std::function<void()>& draw)
 {
     constexpr int MAX_MASK_DEPTH = 255;
-    if (_state.stencil >= DrawState::Stencil::ADD_MASK ||
-        _state.maskDepth == MAX_MASK_DEPTH) // masks of masks are ignored
+    if (_state.stencil >= DrawState::Stencil::ADD_MASK || _state.maskDepth == MAX_MASK_DEPTH)
         return false;
     drawMask(draw, DrawState::Stencil::ADD_MASK, _state.maskDepth + 1);
     return true;

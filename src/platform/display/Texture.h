@@ -36,7 +36,8 @@ public:
         std::optional<Rect> grid;                             // see `Texture::grid`
     };
 
-    /// If `pixels` only has a size and no data, `options.reload` provides the data when the texture is first drawn.
+    /// If `pixels` only has a size and no data, `options.reloadPixels` provides the data when the texture is first
+    /// drawn.
     static Ref<Texture> fromPixels(const Pixels& pixels, TextureOptions options = {});
     /// Creates a transparent texture. The size is in pixels.
     static Ref<Texture> empty(int pixelWidth, int pixelHeight, TextureOptions options = {});

@@ -56,7 +56,8 @@ public:
     {
         add(type.name, tag<E>(), owner, Method(method), [&owner, method](const void*) { (owner.*method)(); });
     }
-    /// Functions can't be compared: each call adds another listener, which only goes with its owner.
+    /// Each call adds another listener, since functions can't be compared. It is only removed when its owner is
+    /// destroyed.
     template <class E>
     void addListener(EventType<E> type, const Owner& owner, std::function<void(const E&)> function)
     {

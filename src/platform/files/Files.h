@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "files/Folder.h"
 
-/// The two folders that the game uses.
+/// The game's folders: one with its installed files, and one that it can write to.
 class Files : public Current<Files> {
 public:
     Files(std::filesystem::path packaged, std::filesystem::path writable, bool decodesOnDemand = false)
@@ -11,7 +11,7 @@ public:
     {
     }
 
-    /// The files that are installed with the program. They are never written.
+    /// Files that are installed with the program. They are never changed.
     const Folder packagedFolder;
     /// The game's private folder on the device.
     const Folder writableFolder;

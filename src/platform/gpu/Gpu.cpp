@@ -260,7 +260,7 @@ void Gpu::applyState(const DrawState& state, const DrawState* before, int flippe
     // Masks only need the alpha, so they are drawn without the colours.
     const bool isLight = !isMask && texture != _textures.end() && texture->second->_chromaTexture;
     const bool isColored = isLight || state.colorMatrix != DrawState::UNCHANGED_COLORS;
-    // `isMask * 2 + isColored` is the index of one of the first four kinds.
+    // `isMask * 2 + isColored` is one of the first four values of `ProgramKind`.
     Program& program = _programs[isLight ? LUMA_CHROMA : isMask * 2 + isColored];
     if (!before || _currentProgram != program.name)
         glUseProgram(_currentProgram = program.name);

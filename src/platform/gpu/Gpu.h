@@ -55,7 +55,7 @@ private:
     unsigned _vertexBuffers[8] = {};
     unsigned _nextVertexBuffer = 0;
     unsigned _windowFramebuffer = 0;    // the window's framebuffer, which is not 0 on some devices
-    unsigned _currentProgram = 0;       // the current shader program
+    unsigned _currentProgram = 0;       // OpenGL's name of the shader program in use
     std::array<float, 4> _projection{}; // from pixels to OpenGL coordinates: factors (x, y), then offsets (x, y)
     unsigned _indexBuffer = 0;
     unsigned _transparentTexture = 0; // a transparent pixel, drawn instead of missing textures

@@ -24,7 +24,6 @@ public:
     /// Never 0, and never used again for another texture.
     uint32_t id() const { return _id; }
 
-    /// Returns true if no pixel is transparent.
     bool isOpaque() const { return _isOpaque; }
 
     /// Replaces the pixels of a part of the texture. The part must not exceed the texture.

@@ -24,7 +24,7 @@ public:
     int pixelHeight() const;
     /// Shows the finished frame in the window.
     void swapBuffers();
-    /// Returns the pixels that were drawn since the last `swap`.
+    /// Returns the pixels that were drawn since the last `swapBuffers`.
     Pixels readPixels() const;
     /// Creates a new graphics context after the device has lost the old one, and restores all textures.
     bool renewContext();

@@ -148,7 +148,8 @@ struct Http::Request {
         curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
         return status;
     }
-    // ---- sizes in bytes, compressed if the response is compressed
+    // The size of the response in bytes, as it is transferred: so far, and in total (0 if unknown). A compressed
+    // response counts with its compressed size.
     int64_t received() const
     {
         curl_off_t length = 0;

@@ -2,7 +2,6 @@
 
 #include <string>
 
-/// The result of a request.
 struct HttpResponse {
     /// The HTTP status; 0 if there was no response.
     int status = 0;

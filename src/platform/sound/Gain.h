@@ -28,7 +28,8 @@ public:
     }
 
 private:
-    static constexpr int RAMP_FRAMES = 700; // audio frames (16 ms), which smooths fades in steps of 20 ms
+    /// Audio frames (16 ms) until a new volume is reached. This also smooths fades that change the volume every 20 ms.
+    static constexpr int RAMP_FRAMES = 700;
 
     float _value = 0;
     float _target = 0;

@@ -21,8 +21,8 @@ public:
     void finish(std::vector<float>& out);
 
 private:
-    // `_step` input frames become `_outputStep` output frames. Each of these has its own weights for the surrounding
-    // input.
+    // `_inputStep` input frames become `_outputStep` output frames. Each of these has its own weights for the
+    // surrounding input.
     int64_t _outputStep = 1;
     int64_t _inputStep = 1;
     std::vector<float> _weights;

@@ -53,7 +53,7 @@ std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Variant& variant)
     auto decoded = std::make_shared<Decoded>();
     variant.decoded = decoded;
     const auto work = [file = variant.file] { return SoundFile::decode(file); };
-    // Shows the mistake if a path was passed to `add` instead of the file's content.
+    // Part of the error message. It shows whether a path was passed to `add` instead of the file's content.
     const std::string beginning = variant.file.substr(0, 80);
     Workers::current().run(*this, work, [=, clip = Ref<SoundClip>(this)](std::optional<DecodedSound>&& sound) {
         if (sound)

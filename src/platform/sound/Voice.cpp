@@ -15,7 +15,7 @@ void Voice::start(bool fadesIn)
 
 void Voice::mix(float* out, size_t frames, uint64_t now)
 {
-    // Read before `writtenFrames`, so that this is final if `isAllThere` is true.
+    // `isComplete` has to be read before `writtenFrames`: if it is true, the number that is read next is final.
     const bool isAllThere = isComplete.load(std::memory_order_acquire);
     const uint64_t end = writtenFrames.load(std::memory_order_acquire);
     const bool isLeaving = isStopping.load(std::memory_order_relaxed);

@@ -38,7 +38,7 @@ bool isCombiningMark(char32_t c)
 }
 
 /// Characters whose form or position depends on their neighbours: Hebrew, Arabic, scripts of India and South-East Asia,
-/// combining marks. They need the slower `FontFace::shape`.
+/// combining marks. They need the slower `FontFace::appendLetters`.
 bool needsShaping(char32_t c)
 {
     if (c < 0x300)

@@ -19,7 +19,6 @@ public:
     void load(const std::filesystem::path& table);
     /// Characters are searched in the files in this order, then in the device's fonts. Returns error messages, or "".
     std::string addFamily(const std::string& name, const std::vector<std::filesystem::path>& files);
-    /// Adds an alternative name for a family.
     void addAlias(const std::string& name, const std::string& family);
 
     /// `xml` is in the format of `BitmapFont`. Returns an error message, or "".

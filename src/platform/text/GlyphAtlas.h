@@ -59,7 +59,7 @@ private:
     uint64_t _uses = 0;
     bool _canPostponeGlyphs = false;
     unsigned _frame = 0;
-    size_t _pixelsDrawnInFrame = 0; // the effort in this frame, in pixels
+    size_t _pixelsDrawnInFrame = 0; // limited, so that new glyphs don't delay a frame
 
     Entry* find(const Key& key);
     Entry draw(const Key& key);

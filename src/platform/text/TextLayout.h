@@ -34,7 +34,7 @@ public:
 
 private:
     std::vector<Letter> _letters;               // from left to right within each line
-    std::vector<Letter> _lettersInReadingOrder; // in reading order; empty if the whole text is read from left to right
+    std::vector<Letter> _lettersInReadingOrder; // empty if the whole text is read from left to right
     std::vector<size_t> _paragraphEnds;         // index behind the last letter of each paragraph
     std::vector<Line> _lines;
 

@@ -28,7 +28,6 @@ public:
     double scroll() const { return _scroll; }
     void setScroll(double scroll);
     double maxScroll() const;
-    /// The length of the visible part.
     double visibleLength() const { return _direction == Direction::VERTICAL ? _size.y : _size.x; }
 
     /// Sets the scroll bar's thumb. It is stretched in proportion to the visible part, lies at the right or lower edge,

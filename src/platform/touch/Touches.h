@@ -10,7 +10,7 @@ class Touches : public Current<Touches> {
 public:
     explicit Touches(Stage& stage);
 
-    // ---- input of the device: positions in stage units, times in seconds. The events are sent by the next `update`.
+    // Input of the device. Positions are in stage units, times in seconds. The next `update` sends the events.
 
     void begin(int id, Point place, double time = Clock::current().seconds());
     void move(int id, Point place, double time = Clock::current().seconds());

@@ -33,7 +33,7 @@ std::vector<Point> smoothCurve(const std::vector<Point>& points)
         };
         const bool isFirst = i == 0, isLast = i + 2 >= points.size();
         Point leave = from + lean(before, to), arrive = to - lean(from, after);
-        if (isFirst && !isLast) // makes a path through a single point one arc
+        if (isFirst && !isLast) // so that a path through a single point becomes one arc
             leave = from + (arrive - from) * 0.5;
         if (isLast && !isFirst)
             arrive = to + (leave - to) * 0.5;

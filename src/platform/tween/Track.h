@@ -31,7 +31,7 @@ public:
     bool isPaused() const { return _isPaused; }
     /// The track was stopped, or its owner or target no longer exists.
     virtual bool hasEnded() const { return _isStopped || _ownerLifetime.hasEnded(); }
-    /// The track has not ended yet.
+    /// Also true during the delay before the start and while the track is paused.
     bool isPending() const { return !hasEnded() && (!_hasBegun || _time < totalDuration()); }
     bool isRunning() const { return _hasBegun && !_isPaused && isPending(); }
     bool isInTimeline() const { return _isInTimeline; } // a timeline advances this track

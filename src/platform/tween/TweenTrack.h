@@ -11,7 +11,7 @@
 class TweenTrack : public Track {
 public:
     struct Target {
-        const void* key; // identifies the target, see `Tweens::tweensOf`
+        const void* key; // identifies the target: tweens with the same key can replace each other
         void* object;    // the pointer that is passed to the properties
         const Lifetime& lifetime;
         Method method{}; // set if each number is passed to a method instead

@@ -22,7 +22,6 @@ public:
     void pause();
     void resume();
 
-    /// Returns true if a tween of this object is running.
     bool hasRunningTween(const Owner& target) const;
     /// Stops all tweens of this object, also those that have not started yet. Their `then` callbacks are not called.
     void stop(const Owner& target);
@@ -53,7 +52,7 @@ private:
     std::vector<Ref<TweenTrack>> _instantTweens;
     std::unordered_multimap<const void*, TweenTrack*> _tweensByTarget;
     struct Due {
-        int64_t overdueMicroseconds; // microseconds since the time at which the track was due
+        int64_t overdueMicroseconds;
         size_t age;
         Ref<Track> track;
     };

@@ -6,5 +6,6 @@
 
 bool StandInBrowser::show(const std::string& address)
 {
-    return Clock::current().isHeld() || SDL_OpenURL(address.c_str()) == 0; // safe, since no shell is involved
+    // `SDL_OpenURL` uses no shell, so an address can't run commands.
+    return Clock::current().isHeld() || SDL_OpenURL(address.c_str()) == 0;
 }

@@ -7,9 +7,12 @@
 
 #include <map>
 
-/// Simulates notifications; nothing is displayed. The command "allow" or "deny" determines the player's answer to the
-/// next request for permission. `RECEIVED` is sent when a scheduled notification is due, and by the command "receive";
-/// `SELECTED` is sent by "tap".
+/// Simulates notifications; nothing is displayed. The commands `notification` (local notifications) and `push` (push
+/// notifications) have these arguments:
+///   allow    the player will grant the next request for permission
+///   deny     the player will refuse it
+///   receive  sends `RECEIVED`, as a scheduled notification does when it is due
+///   tap      sends `SELECTED`
 template <class Interface>
 class StandInNotifications : public Interface, public Owner {
 public:
