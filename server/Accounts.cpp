@@ -155,7 +155,8 @@ Value Accounts::awardToDeliver(const Value& package) const
     return promise["until"].integer() > _options.now() ? largerAward(award, promise["award"]) : award;
 }
 
-/// Adds what is missing in records of earlier versions.
+/// Returns the player's record, or none if the player does not exist. Fields that records of earlier versions lack get
+/// the values of a new player.
 Value Accounts::find(const std::string& user)
 {
     const auto rows = _database.run("SELECT record FROM players WHERE user = ?", {user});

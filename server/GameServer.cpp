@@ -274,7 +274,8 @@ struct GameServer::Implementation {
         changedGameData = Zlib::compress(Amf3::write(tables));
     }
 
-    /// Registers a server call under its name and its alias, see `CallsMap`.
+    /// Registers a server call under its name and under the beginning of the name's MD5 hash, which the game can send
+    /// instead.
     void addCallRoute(const std::string& endpoint, const CallHandler& answer)
     {
         const std::string alias = Hash::hex(Hash::md5(endpoint)).substr(0, 8);

@@ -14,8 +14,8 @@ void initRecord(const Value& record, const CallContext&)
     record.set("endGame", Value::record());
 }
 
-/// Starts a set. A set with at least one victory is not replaced: then a second device has started another one while it
-/// was offline.
+/// Starts a set of endless levels. A set with at least one victory is not replaced: then a second device has started
+/// another one while it was offline.
 Value startSet(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
@@ -118,7 +118,7 @@ Value setActive(const PlayerCall& call)
     return {};
 }
 
-/// Keeps the guest's set or the account's, whichever has got further.
+/// Keeps the guest's set of endless levels or the account's, whichever has got further.
 void mergeGuest(const Value& record, const Value& guest, const Value&, const CallContext&)
 {
     const auto progress = [](const Value& set) {

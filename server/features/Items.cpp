@@ -27,7 +27,6 @@ Value removeHelper(const PlayerCall& call)
     return {};
 }
 
-/// Returns the entry with this name, or none.
 Value findEntry(const Value& list, const Value& name)
 {
     const auto items = list.items();

@@ -18,7 +18,7 @@
 
 namespace {
 
-// ---- names of stored fields
+// ---- fields of a player's record (`QUEUE`, `SECRET`) and of the calls in its queue
 
 constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
 constexpr const char* CALL_TIME = "at"; // when a call was made, by the server's clock

@@ -6,7 +6,6 @@
 /// An alert with a message and some of the buttons OK, Cancel, Yes and No. Sends an `AlertEvent` when one is pressed.
 class GenericAlert : public OAlert {
 public:
-    /// The appearance of all generic alerts.
     struct Appearance {
         Ref<Texture> supportTexture;
         std::optional<Rect> supportGrid;

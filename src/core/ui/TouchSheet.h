@@ -97,7 +97,7 @@ private:
     struct Pinch {
         Point middle;
         double startDistance; // the distance between the fingers at the start
-        double lastEventTime; // the time of the last touch event, in seconds
+        double lastEventTime; // in seconds
     };
     std::optional<Pinch> _pinch;
     Point _topLeftAtPress;

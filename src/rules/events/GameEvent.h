@@ -19,7 +19,7 @@ struct GameEvent {
     /// The panels that are shown before a level are closed, so the level begins.
     static constexpr EventType<GameEvent> GAME_STARTED{"gameStarted"};
 
-    // The attempt's clock stops or runs again.
+    // The attempt's clock stops, runs again, or shows another second.
     static constexpr EventType<GameEvent> PAUSE_GAME{"pauseGame"};
     static constexpr EventType<GameEvent> RESUME_GAME{"resumeGame"};
     static constexpr EventType<GameEvent> TIME_CHANGED{"timeChanged"};

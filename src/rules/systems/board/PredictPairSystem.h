@@ -32,7 +32,8 @@ public:
         std::string traceInfo;  // for developers: the simulation's counters and the golden tiles that it moved
     };
 
-    /// With a range of two numbers it looks for a dead end that leaves so many tiles, otherwise for a way to win.
+    /// If `range` has two numbers, [min, max], looks for a dead end that leaves so many tiles, otherwise for a way to
+    /// win.
     static Prediction predictTiles(IAbstractBoard& board, const std::vector<int>& range);
     /// Like `predictTiles`, but for a shuffle, which keeps the symbols and moves the tiles.
     static Prediction reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range);
