@@ -42,7 +42,6 @@ public:
     /// Cancels all files that are not loaded yet.
     void purgeQueue();
     bool isLoading() const { return _totalFiles > 0; }
-    /// Sets how many files are downloaded at the same time.
     void setMaxDownloads(int count) { _maxDownloads = count; }
 
     /// A picture, or a region of an atlas, or null.

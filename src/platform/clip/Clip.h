@@ -75,7 +75,9 @@ private:
     bool _isPlaying = false;
     bool _areStartEventsPending = false; // the events of the frame at which it started have not been sent yet
     bool _hasPlayed = false;
-    double _startTime = 0; // in seconds; the part of a frame before the start doesn't count
+    /// The clock's time at the last start, in seconds. A clip that starts during a frame only advances by the time
+    /// since then.
+    double _startTime = 0;
     // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
     unsigned _playbackChangeCount = 0;
 

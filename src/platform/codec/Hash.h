@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-/// Calculates hashes. The results are binary; `hex` converts them to lower-case hexadecimal text.
+/// The hashes are binary; `hex` converts them to lower-case hexadecimal text.
 class Hash {
 public:
     static std::string md5(std::string_view bytes);

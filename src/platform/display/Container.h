@@ -34,7 +34,6 @@ public:
     void removeChild(DisplayObject& child);
     void removeChildren();
 
-    /// Moves a child above all others.
     void moveToTop(DisplayObject& child);
     void moveChild(DisplayObject& child, size_t index);
     void swapChildren(DisplayObject& one, DisplayObject& other);

@@ -2,7 +2,6 @@
 
 #include "display/BlurBasedFilter.h"
 
-/// Adds a blurred shadow behind an object.
 class ShadowFilter : public BlurBasedFilter {
 public:
     /// `angle` is the direction of the shadow in radians, clockwise from the right; the default is down and to the

@@ -33,7 +33,7 @@ public:
     struct Region {
         int x = 0, y = 0, width = 0, height = 0;
         int left = 0, top = 0, fullWidth = 0, fullHeight = 0; // the full size is 0 if nothing was cut off
-        std::optional<Rect> grid;                             // see `Texture::grid`
+        std::optional<Rect> grid;                             // the area that `NineSlice` stretches
     };
 
     /// If `pixels` only has a size and no data, `options.reloadPixels` provides the data when the texture is first

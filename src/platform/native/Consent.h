@@ -22,7 +22,7 @@ public:
     };
 
     virtual bool isSupported(const std::string& platform) const = 0;
-    /// Starts the consent service. Only call this if `isSupported(platform)`.
+    /// Only call this if `isSupported(platform)`.
     virtual void start(const std::string& platform) = 0;
 
     virtual void update() = 0;

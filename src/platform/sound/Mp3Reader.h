@@ -20,7 +20,6 @@ public:
     /// silent, which is much faster.
     Result read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard = true);
 
-    /// Returns to the beginning of the file.
     void rewind();
 
     /// Sample rate in hertz; 0 until the first frame was read.

@@ -13,9 +13,9 @@ public:
     static constexpr EventType<Event> LOADED{"soundLoaded"};
     static constexpr EventType<Event> FAILED{"soundFailed"};
 
-    /// Loads a downloaded file from the device, otherwise the packaged one. If there is none, or only an older revision
-    /// (see `DownloadCache`), the file is also downloaded from `server`, unless that is empty. A newer revision is used
-    /// the next time.
+    /// Loads a downloaded file from the device, otherwise the packaged one. If there is none, or only one of an older
+    /// revision ("?rev=" in the path), the file is also downloaded from `server`, unless that is empty. A newer
+    /// revision is used the next time.
     static Ref<SoundStream> load(const std::string& path, const std::string& server = "");
 
     /// Playback pauses while more of the file has to be downloaded. Returns null if loading has failed.

@@ -73,7 +73,7 @@ private:
     void applyTime();
 };
 
-/// Calls a function once.
+/// Calls a function once, for `Owner::later` and `Timeline::call`.
 class CallTrack : public Track {
 public:
     CallTrack(Owner& owner, Call call) : Track(owner), method(call.method), _run(std::move(call.run)) {}
