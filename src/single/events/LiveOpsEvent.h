@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Events of live events and their energy.
+/// Sent when live events (levels that are offered for a limited time) or the energy that they cost have changed.
 struct LiveOpsEvent {
     static constexpr EventType<LiveOpsEvent> UPDATE_TIME{"liveOpsUpdateTime"};
     static constexpr EventType<LiveOpsEvent> EVENT_FINISHED{"liveOpsEventFinished"};

@@ -76,7 +76,7 @@ struct HelperInit {
 /// With neither `gift` nor `askGift`, the panel invites friends to the game.
 struct InviteFriendsInit {
     std::string gift = {}; // sends this gift to friends: a booster's name or "life"
-    bool askGift = false;  // asks friends for a gift
+    bool askGift = false;
 };
 
 struct LiveOpInit {

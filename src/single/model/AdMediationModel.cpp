@@ -257,7 +257,7 @@ void AdMediationModel::onAppActivated()
 
 void AdMediationModel::onAdCompleted(const Ads::Event&)
 {
-    // the last condition holds for the report of an earlier ad
+    // the last condition: this placement has not shown its ad yet, so the report belongs to an earlier ad
     if (!_runningPlacement || _runningPlacement->isCompleted ||
         (!_rewardedAd.isShowing && !_runningPlacement->isClosed))
         return;

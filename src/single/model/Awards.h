@@ -3,10 +3,8 @@
 #include "model/vos/RewardVO.h"
 
 /// Gives the player rewards that the server adds to its own record by itself. They count at once, although coins and
-/// lives are shown in their bars only when they have landed there.
+/// lives are shown in their bars only when a view or `landAllCoinsAndLives` lets them land there.
 struct Awards {
-    /// Gives a reward. Its coins and lives appear in their bars only when a view or `landAllCoinsAndLives` lets them
-    /// land.
     static void give(const RewardVO& reward);
     static void landAllCoinsAndLives();
     /// Called before another player signs in: ends everything that would still show this player's rewards.

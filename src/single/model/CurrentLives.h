@@ -9,7 +9,6 @@ class CurrentLives {
 public:
     LifeCounter currentCount() const;
     int secondsToNextLife() const;
-    /// The player has as many slots as the game allows.
     bool hasMaximumSlots() const;
 
     /// Sets the lives that the player had at the time `count.time`.

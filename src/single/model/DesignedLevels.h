@@ -10,14 +10,13 @@ struct DesignedLevels {
     std::map<int, LevelVO> levels;                           // by level number
     std::vector<const LevelVO*> pois;                        // all stages of all houses
     std::map<int, std::vector<const LevelVO*>> levelsByZone; // levels and houses by zone
-    std::map<int, int> lastLevelByMap;                       // the last level of each map
+    std::map<int, int> lastLevelByMap;
     int worldsNo = 0;
 
     DesignedLevels() = default;
     explicit DesignedLevels(const Value& rows);
     DesignedLevels(DesignedLevels&&) = default; // no copies: their pointers would point into the original
     DesignedLevels& operator=(DesignedLevels&&) = default;
-    /// Returns true if the levels were read from these rows.
     bool wasReadFrom(const Value& rows) const { return rows.isList() && rows == _sourceRows; }
 
 private:

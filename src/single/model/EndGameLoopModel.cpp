@@ -45,7 +45,6 @@ namespace {
 
 constexpr int STARS_PER_VICTORY = 3; // every victory in an endless level has three stars, whatever the score
 
-/// The first row whose range contains the level.
 template <class Row>
 const Row* findRowForLevel(const std::vector<Row>& rows, int level)
 {
@@ -97,7 +96,7 @@ void EndGameLoopModel::loadData(const Value& record)
         generateNewSet(false);
     else {
         chooseSetRules();
-        // the game was closed after the last victory, before the next set began
+        // the game was closed after the last victory, before the next set began: one more level then ends the set
         if (_currentLevel > _setRules.numLevels) {
             _setRules.numLevels = _currentLevel;
             if (!_setRules.rewardLevels.empty())

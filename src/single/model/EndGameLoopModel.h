@@ -14,10 +14,10 @@
 
 class Rndm;
 
-/// The endless levels behind the last designed level. They come in sets that reuse designed levels. Each victory pays
-/// coins and waters the set's tree on the map; three levels of a set also give a reward. The levels of a set depend
-/// only on its seed, so a lost level is the same when the player tries again. When new designed levels are released,
-/// the player has limited time to finish the set.
+/// The endless levels ("egl" in names and data) behind the last designed level. They come in sets that reuse designed
+/// levels. Each victory pays coins and waters the set's tree on the map; three levels of a set also give a reward. The
+/// levels of a set depend only on its seed, so a lost level is the same when the player tries again. When new designed
+/// levels are released, the player has limited time to finish the set.
 class EndGameLoopModel : public Owner, public Current<EndGameLoopModel> {
 public:
     explicit EndGameLoopModel(EventSender& dispatcher);

@@ -274,7 +274,8 @@ void GameModel::scoreLeftoverTiles()
 }
 
 /// Stores the victory on the device as soon as it is certain, because the game could be closed during the animations
-/// that follow. Later changes are not stored: they are only points for flowers, and the level ends right after them.
+/// that follow. Later changes are not stored: they are only points for the flowers that fall after a victory, and the
+/// level ends right after them.
 void GameModel::saveVictory()
 {
     if (!isWon() || std::exchange(_isVictorySaved, true))

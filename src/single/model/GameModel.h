@@ -96,7 +96,7 @@ public:
     int totalTiles = 0;         // on the current board alone
     int finishedLevelTiles = 0; // tiles that were left when the task was done
 
-    // ---- time, in seconds
+    // ---- time in seconds, the player's pace, and coins
 
     int timeLeft() const { return _clock.secondsLeft(); }
     int timePlayed() const { return _clock.secondsPlayed(); }
@@ -132,6 +132,8 @@ public:
     int unselectable_clicks = 0;
     void sendClickStat(int levelNo);
 
+    // ---- boosters
+
     std::string activeHelper; // the booster that is working; no other one can be used meanwhile
     int helpersUsed = 0;      // boosters used on this board
 
@@ -150,6 +152,8 @@ public:
     AttemptResult lastResult;
 
     int gameSessionsCounter = 0; // attempts since the game was started
+
+    // ---- what is shown: a level, the map or a story
 
     bool gameStarted() const { return _state == State::GAME; }
     bool mapStarted() const { return _state == State::MAP; }

@@ -13,7 +13,7 @@ class HitAreasModel : public Current<HitAreasModel> {
 public:
     void loadHitAreas(const Value& rows);
     bool hasHitArea(const std::string& name) const;
-    /// Returns the shape, which is loaded only once; nullptr if it does not exist or is damaged.
+    /// Returns nullptr if the shape does not exist or is damaged.
     std::shared_ptr<const HitArea::Shape> getHitArea(const std::string& name);
 
 private:

@@ -15,7 +15,7 @@ class ItemsModel : public Owner, public Current<ItemsModel> {
 public:
     // `KEY`: a gate key. `CHEST`: a treasure that the player has filled and not opened yet.
     static constexpr const char *KEY = "key", *CHEST = "chest", *INFINITY_TIME = "infinityTime";
-    static constexpr const char* MERCHANT_LEVEL = "merchant_level"; // only in old records
+    static constexpr const char* MERCHANT_LEVEL = "merchant_level"; // only in records of earlier versions
 
     explicit ItemsModel(EventSender& dispatcher);
 
@@ -74,7 +74,7 @@ public:
 private:
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
-    std::unordered_map<std::string, size_t> _indexByName; // for quick access to `_items`
+    std::unordered_map<std::string, size_t> _indexByName;
     std::vector<std::string> _lastCollectedItems;
 
     ItemVO* find(const std::string& name);

@@ -269,7 +269,6 @@ void LiveOpsCalendar::onPicturesLoaded()
         joinAllEvents();
 }
 
-/// Resets the stage of a "training" event if the server has asked for that.
 void LiveOpsCalendar::resetStageIfRequested(LiveOpVO& op)
 {
     if (!op.isTraining())

@@ -40,7 +40,6 @@ public:
     int totalLevels() const { return _currentOp ? _currentOp->levelCount() : 0; }
     int maxCompletedLevel() const { return _currentOp ? _currentOp->maxCompletedLevel() : 0; }
     int nextLevelNo() const { return maxCompletedLevel() + 1; }
-    /// Coins for each victory.
     int passLevelCoins() const;
     /// The player sees level numbers that count from 1 in each stage.
     bool shouldBeLevelNoReset() const;
@@ -62,6 +61,8 @@ public:
     int resetToLevel() const;
     /// The player would go back to the first level of the stage by losing or leaving the current level.
     static bool showResetWarning();
+
+    // ---- attempts
 
     /// A level of an event is being played.
     static bool isActive();

@@ -27,7 +27,6 @@ public:
     /// The files for an event's chest that is opened on another screen. If they are not on the device, the default
     /// chest is used.
     static AssetsMap::Paths chestFiles(const std::string& bundle);
-    /// The background picture of the event's own map.
     static std::string mapBackground(const LiveOpVO& event);
 
 private:

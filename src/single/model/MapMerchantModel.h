@@ -38,13 +38,12 @@ public:
     bool isMerchantFinishedButNotRemoved() const;
     /// Enough released levels are left for all of the merchant's parcels.
     bool farFromTheEndLevel() const;
-    /// Enough released levels are left for all parcels of this event.
     static bool farFromTheEndLevel(const LiveOpVO& event);
 
     // ---- merchant on the map
 
     bool shouldShowStartPanel() const;
-    /// The merchant has still to introduce himself, after which his parcels fall onto the map.
+    /// Like `canStartEvent`, but false if too few released levels are left for all parcels.
     bool willStartMerchantPanel() const;
     /// The merchant has come, but has not introduced himself yet.
     bool canStartEvent() const;
@@ -112,7 +111,6 @@ private:
     Value levels() const;
     /// The index of the level among the merchant's levels, or none.
     std::optional<size_t> indexOfLevel(int level) const;
-    /// How many of the merchant's levels were won.
     int wonLevelCount() const;
     LiveOpVO* chooseEvent() const;
     static bool hasBegun(const LiveOpVO& event);

@@ -55,7 +55,7 @@ protected:
     ProductVO* findByPlatformId(const std::string& platformId);
 
 private:
-    std::map<std::string, std::string> _salesByProductType; // the sale for each type of products
+    std::map<std::string, std::string> _salesByProductType;
 
     void addPackages(const Value& packages, const char* type);
     std::vector<const ProductVO*> productsOfType(const char* type) const;

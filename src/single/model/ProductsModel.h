@@ -34,7 +34,7 @@ public:
     /// Reads the catalogue that the device has stored, unless the server has sent one since the game was started.
     void loadStoredCatalogue(const Value& stored);
 
-    // ---- device's store
+    // ---- device's store and purchases
 
     /// Connects to the device's store, unless that was done before or there is no network.
     void startPaymentsProvider();
@@ -70,12 +70,12 @@ private:
 
     std::set<std::string>
         _unconsumedProducts;               // Android: products that have to be consumed before they can be bought again
-    std::string _productToBuyWhenConsumed; // Android: the product to buy when it has been consumed
+    std::string _productToBuyWhenConsumed; // Android only
     std::set<std::string> _awaitedTransactions; // transactions for whose verification the player waits
     std::set<std::string> _creditedOrders;      // order ids of the purchases that the player has got
-    std::string _productBeingBought;            // the product that the player is buying now
-    Timer _verificationTimer;                   // until a waiting player is told that the verification takes longer
-    Weak<Panel> _slowVerificationAlert;         // tells the player that the verification takes longer
+    std::string _productBeingBought;
+    Timer _verificationTimer;           // until a waiting player is told that the verification takes longer
+    Weak<Panel> _slowVerificationAlert; // tells the player that the verification takes longer
 
     void loadCreditedOrders(const Value& transactions);
     void prepareStore();

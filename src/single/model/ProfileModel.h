@@ -71,7 +71,6 @@ public:
     bool isProgressiveSale() const;
     bool isDealActive() const { return isDeal() || isProgressiveSale(); }
 
-    /// Id of the product that the player has bought last.
     std::string lastuserPurchasePackageId;
 
 private:

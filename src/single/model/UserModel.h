@@ -39,7 +39,6 @@ public:
     {
         _preparedLevels = {record, std::move(levels)};
     }
-    /// Returns nullptr if the levels of this record were not prepared.
     const UserVO::Levels* preparedLevels(const Value& record) const
     {
         return record.isRecord() && record == _preparedLevels.record ? &_preparedLevels.levels : nullptr;

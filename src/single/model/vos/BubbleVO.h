@@ -23,7 +23,6 @@ struct BubbleVO {
     /// Highlights the rectangle around the object. `margin` is added to the rectangle's position and size.
     static BubbleVO aroundObject(DisplayObject& object, const Rect& margin, double rectRadius);
 
-    /// Highlights the exact shape of the object.
     static BubbleVO withShapeOf(DisplayObject& thing);
 
     /// Reads a highlight from the tutorial table: a record, a list of x, y, width and height, or the name under which
@@ -31,7 +30,7 @@ struct BubbleVO {
     static std::optional<BubbleVO> read(const Value& form);
 
     bool isTile() const { return type == Type::TILE; }
-    /// Returns true if the point lies inside the ellipse or rectangle. Points on the right and lower edge are outside.
+    /// Points on the right and lower edge are outside.
     bool contains(Point point) const;
     /// The part of `target` that gets a touch at this point; nullptr if `target` can't be touched now.
     DisplayObject* findTouched(Point point) const;

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-/// How sets of endless levels are generated. `range` tells to which sets the row applies. Levels are numbered within
-/// their set, from 1.
+/// How sets of endless levels ("egl") are generated. `range` tells to which sets the row applies. Levels are numbered
+/// within their set, from 1.
 struct EglInfoVO {
     struct Difficulty {
         std::vector<double> levelsRange = {};

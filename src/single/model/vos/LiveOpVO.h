@@ -11,7 +11,6 @@
 
 /// A level of a live event: how it is generated, its rewards, and where it lies on the event's map.
 struct LiveOpLevelVO {
-    /// Where the guide stands on the map.
     struct GuidePosition {
         Point position;
         int dir = 1; // -1 to mirror the guide's picture
@@ -35,7 +34,7 @@ struct LiveOpLevelVO {
     std::optional<GuidePosition> endPos; // where the guide goes when the chest is won
     std::optional<Chest> chest;
     std::optional<Point> lantern; // foot of the lamp that a victory lights, seen from the button
-    int type = 0;                 // number of the platform's picture
+    int type = 0;                 // number of the picture of the platform on which the level's button lies
     Point holder;                 // where the button lies on the platform
 
     LiveOpLevelVO(int id, const Value& source);

@@ -8,10 +8,10 @@ struct LockVO {
     int lockNo = 0;
     int minLevel = 1;
     int maxLevel = 0;
-    int keysNo = 0;  // keys that this gate needs
-    int keys = 0;    // keys that this gate and all earlier ones need together
-    Point posOpened; // while the gate is open
-    Point posClosed; // while it is closed
+    int keysNo = 0; // keys that this gate needs
+    int keys = 0;   // keys that this gate and all earlier ones need together
+    Point posOpened;
+    Point posClosed;
     int map = 0;
     int order = 0; // number of the gate on its map, from 1
 };

@@ -45,7 +45,7 @@ struct RigEasyModeVO {
 
 /// The chances that a shuffle leads to a dead end: for the first shuffle of a board, the second one, and so on.
 struct RigReshuffleAttemptVO {
-    std::vector<double> range; // as in `RigAttemptVO`
+    std::vector<double> range; // number of the attempt; the first one is 1
     std::vector<double> rigChance;
 
     static void fields(auto&& field)
@@ -85,7 +85,7 @@ struct RigLevelProbabilityVO {
     };
     std::vector<double> level_range;
     Chances rig_mode_chance;
-    std::vector<double> reshuffleRigChance; // as in `RigReshuffleAttemptVO`
+    std::vector<double> reshuffleRigChance; // chances that the first, the second … shuffle leads to a dead end
 
     static void fields(auto&& field)
     {

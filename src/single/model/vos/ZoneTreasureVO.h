@@ -6,7 +6,7 @@
 struct ZoneTreasureLevelVO {
     int level = 0; // decides which picture the treasure has
     int keys = 0;  // items that the player must have got in the zone's levels to open it
-    Value rewards; // lives, coins, helpers
+    Value rewards; // lives, coins and boosters, see `RewardVO::read`
 
     static void fields(auto&& field)
     {

@@ -43,7 +43,8 @@ bool AttemptClock::isRunning() const
 
 void AttemptClock::onFrame(const FrameEvent& frame)
 {
-    constexpr double MAX_FRAME_SECONDS = 0.5; // a longer frame is not the player's fault
+    // Of a longer frame only this much counts, since the delay is not the player's fault.
+    constexpr double MAX_FRAME_SECONDS = 0.5;
     const bool isOn = isRunning();
     Window::current().keepScreenOn(isOn);
     if (std::exchange(_wasRunning, isOn) != isOn)

@@ -26,7 +26,6 @@ public:
     void start(int seconds);
     bool isRunning() const;
 
-    /// The remaining seconds, rounded up.
     int secondsLeft() const { return static_cast<int>(std::ceil(_secondsLeft)); }
     int secondsPlayed() const { return static_cast<int>(_secondsPlayed); }
 

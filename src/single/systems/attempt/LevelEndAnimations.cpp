@@ -20,7 +20,8 @@ namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7, FAILED_VOLUME = 0.25;
 constexpr const char* FAILED_JINGLE = "levelFailed";
-/// The second number belongs to the last stage of the third house.
+/// The last levels that are reported to the funnel, the statistics about how far new players get. The second number is
+/// the last stage of the third house.
 constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI_LEVEL = 30009;
 
 std::string wonJingle()

@@ -22,9 +22,10 @@ public:
 
 private:
     inline static Static<Value> SCORING; // the points of a pair, and the multipliers
+    // Factors for the points of a level that was won before. Each factor counts from the number of victories on that
+    // stands at the same place in `SCORE_MULTIPLIER_WINS`.
     inline static Static<std::vector<int>> SCORE_MULTIPLIER_WINS;
-    inline static Static<std::vector<double>>
-        SCORE_MULTIPLIERS; // factors for the points, one for each entry of `SCORE_MULTIPLIER_WINS`
+    inline static Static<std::vector<double>> SCORE_MULTIPLIERS;
     inline static Static<std::vector<MultiplierVO>> _multipliers;
 
     static double replayFactor(int levelWins);

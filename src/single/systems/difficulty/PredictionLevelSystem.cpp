@@ -35,7 +35,6 @@ double closeLossRatio(const AttemptVO& attempt)
     return attempt.fails == 0 ? 0 : std::floor(100.0 * attempt.closeFails / attempt.fails) / 100;
 }
 
-/// The seconds since the first attempt and since the last one.
 std::pair<int64_t, int64_t> secondsSinceFirstAndLastAttempt(const AttemptVO& attempt)
 {
     const int64_t now = ServerClock::current().now();
@@ -92,7 +91,7 @@ void PredictionLevelSystem::setRigMode(RigMode mode)
         Context::dispatcher().send(GameEvent::RIG_MODE_CHANGED);
 }
 
-/// Notifies the bar that shows this information. Programs that only simulate deals have no event bus.
+/// Updates the bar that shows developers how the board was dealt. Programs that only simulate deals have no event bus.
 void PredictionLevelSystem::notifyRigInfoChange()
 {
     if (Context::exists())

@@ -15,7 +15,7 @@ public:
     /// How the board of the current attempt was dealt.
     inline static Static<RigMode> rigMode{RigMode::UNRIGGED};
     static bool isEasy() { return rigMode == RigMode::EASY; }
-    /// The deal is not a normal one. This includes easy deals.
+    /// Easy deals count as rigged, too.
     static bool isRigged() { return rigMode != RigMode::UNRIGGED; }
     static int rigModeNo() { return static_cast<int>(*rigMode); }
     static const char* getRigNameBy(RigMode mode);

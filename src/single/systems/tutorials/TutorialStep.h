@@ -42,7 +42,7 @@ struct TutorialStep {
     std::string givenHelper = {}; // the booster that the player gets with the step
     std::string sameContentId =
         {}; // id of another step that explains the same; it counts as seen together with this one
-    // Funnel steps that are reported when the step is shown and closed.
+    // Reported to the funnel (statistics about how far new players get) when the step is shown and closed.
     const char* shownFunnelStep = nullptr;
     const char* closedFunnelStep = nullptr;
     std::function<void()> onBegin = {}; // called once, before the step is shown
