@@ -26,8 +26,8 @@ public:
 private:
     EventSender& _dispatcher;
     Timer _timer;
-    double _progress = 0;            // part of the time until the bonus, from 0 to 1
-    double _progressAtLastTouch = 0; // `_progress` at the last touch
+    double _progress = 0; // part of the time until the bonus, from 0 to 1
+    double _progressAtLastTouch = 0;
 
     bool isTimeCounted() const;
     void onTouch();

@@ -118,7 +118,7 @@ private:
     EventSender& _dispatcher;
     Settings _settings;
     LevelPools _levelPools;
-    EglInfoVO _setRules; // the rules of the current set
+    EglInfoVO _setRules;
 
     int _currentLevel = 1;
     int _completedSetCount = 0;

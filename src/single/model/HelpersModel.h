@@ -88,6 +88,8 @@ public:
     void makeZeroCost(const std::string& name);
     void restoreAllCosts();
 
+    // ---- locked boosters
+
     /// The player has reached the level from which the booster can be used.
     bool isUnlocked(const std::string& name) const;
     /// The player has seen the bomb's tutorial, or has come so far that it is not needed.

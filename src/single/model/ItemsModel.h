@@ -15,7 +15,8 @@ class ItemsModel : public Owner, public Current<ItemsModel> {
 public:
     // `KEY`: a gate key. `CHEST`: a treasure that the player has filled and not opened yet.
     static constexpr const char *KEY = "key", *CHEST = "chest", *INFINITY_TIME = "infinityTime";
-    static constexpr const char* MERCHANT_LEVEL = "merchant_level"; // only in records of earlier versions
+    /// Earlier versions stored the level after which the merchant came as this item.
+    static constexpr const char* MERCHANT_LEVEL = "merchant_level";
 
     explicit ItemsModel(EventSender& dispatcher);
 
@@ -43,6 +44,8 @@ public:
                  const std::function<void()>& onBought = {});
     /// Adds items without telling the server: `CallsMap::awardMapPrize` reports the whole prize.
     void awardMapPrize(const std::map<std::string, int>& items);
+
+    // ---- queries
 
     /// Returns nullptr for an unknown item.
     const ItemVO* getItem(const std::string& name) const;

@@ -46,7 +46,7 @@ public:
     /// Stores the record on the device.
     void updateSO();
 
-    /// The id of the player. `StorageManager::setActiveUser` changes it.
+    /// `StorageManager::setActiveUser` changes it.
     static std::string userId();
     /// The access token of the social network. It is never stored.
     void setToken(const std::string& token);

@@ -135,7 +135,7 @@ public:
     /// The progress of a level; created if it is missing.
     Value getOrCreateLevelProgress(int id);
     Value findLevelProgress(int id) const { return progress[std::to_string(id)]; }
-    /// Adds `changes` to the level's numbers; `RESET_NO` sets a number to 0.
+    /// Adds `changes` to the level's numbers.
     void updateLevelProgress(int id, const std::array<int, PROGRESS_SIZE>& changes);
     void recordVictory(int id) { updateLevelProgress(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
 
