@@ -49,8 +49,8 @@ namespace {
 constexpr int WELCOME_MIN_LEVEL = 3;
 /// Panels about friends open by themselves only after this many won levels.
 constexpr int FRIENDS_MIN_LEVEL = 3;
-/// The number of a house's stage. Steps of the funnel are sent only for the stages before it, which belong to the first
-/// two houses.
+/// The number of a house's stage. Statistics about new players (`FunnelController`) only include the stages before it,
+/// which belong to the first two houses.
 constexpr int FIRST_UNREPORTED_POI_STAGE = 30007;
 /// These rules ignore the levels that the server sets for them.
 constexpr std::string_view RULES_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};

@@ -8,11 +8,11 @@
 ///     static void readTables(const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }
 ///     static void readPlayer(const Value& record) { ItemsModel::current().loadUserItems(record["items"]); }
 ///
-///     static const DataReaders::Tables tables{readTables};
-///     static const DataReaders::Player player{DataReaders::POSSESSIONS, readPlayer, readPlayer};
+///     static const DataReaders::TablesReader tables{readTables};
+///     static const DataReaders::PlayerReader player{DataReaders::POSSESSIONS, readPlayer, readPlayer};
 ///
-/// `TuningReader` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step
-/// must not depend on each other.
+/// Each `TuningReader` is called first, then each `TablesReader`, then each `PlayerReader` in the order of `Step`.
+/// Readers of the same step must not depend on each other.
 struct DataReaders {
     using Reader = void (*)(const Value& source);
 

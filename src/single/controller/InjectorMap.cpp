@@ -68,7 +68,7 @@ struct InjectorMap::Services {
     CallsMap callsMap{dispatcher};
     StatsController xPromoStatsController{StatsController::X_PROMO_SERVICE};
     StatsController statsController{StatsController::DEFAULT_SERVICE,
-                                    // the last one created is `StatsController::current()`
+                                    // created last, so this one is `StatsController::current()`
                                     [] { return GameModel::current().playState(); }};
     ServiceCaller serviceCaller{storageManager, [] { return Context::isUnidentified() || !Context::isOnline(); },
                                 dispatcher};

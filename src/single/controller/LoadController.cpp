@@ -228,7 +228,8 @@ void LoadController::showPendingOffers()
         AutoPopController::current().repeatLaunchOffers();
 }
 
-/// During a level nothing is sent; `synchronize` runs again when the map is shown.
+/// Tries to reach the server again after a delay. If a level is being played by then, `synchronize` sends nothing and
+/// runs again when the map is shown.
 void LoadController::synchronizeLater()
 {
     _syncTimer.stop();

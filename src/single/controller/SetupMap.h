@@ -14,7 +14,7 @@ struct SetupMap {
     /// The folder of the game's files on the device.
     static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ";
     static constexpr int STAGE_WIDTH_WEB = 760;        // the stage's width on upright Android devices
-    static constexpr int MAX_APP_SUSPENDED_TIME = 600; // seconds in the background, after which the game exits
+    static constexpr int MAX_APP_SUSPENDED_TIME = 600; // seconds in the background, after which the game starts anew
     static constexpr int MAPS = WorldPlan::WORLD_COUNT;
 
     static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;

@@ -9,7 +9,6 @@ struct ClaimFlight {
     /// `shown` contains the pictures from which coins and lives start. Returns the duration in seconds; 0 if the map's
     /// bars are not visible, in which case the rewards are counted at once.
     static double flyRewards(const Container& shown);
-    /// Lets only coins fly.
     static double flyCoins(const DisplayObject& from);
     /// Lets a single life fly, while others may still be flying.
     static void flyLife(const DisplayObject& from);

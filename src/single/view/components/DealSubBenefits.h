@@ -13,7 +13,7 @@ public:
     DealSubBenefits(const std::string& layout, const std::string& heading);
 
     bool isEmpty() const { return !_txtDays; }
-    /// How much lower the panel can be than its layout says, because there are fewer benefits.
+    /// The height that the panel can save because there are fewer benefits than its layout has space for.
     double unusedHeight() const { return _unusedHeight; }
     void showTime(const std::string& number, const std::string& unit) const;
 

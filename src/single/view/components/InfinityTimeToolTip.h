@@ -10,7 +10,7 @@ class InfinityTimeToolTip : public Container {
 public:
     InfinityTimeToolTip();
 
-    /// Shows the text with this key.
+    /// `key` is the key of a translated text.
     void setLabel(std::string_view key);
 
 private:

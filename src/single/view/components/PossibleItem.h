@@ -20,7 +20,7 @@ public:
     };
 
     /// Creates one view for each item of the level. Items that the player has not found in this level are grey.
-    /// `pending` is an item that was just found and still has to fly in, so it is grey, too.
+    /// `pendingItem` was just found and still has to fly in, so it is grey, too.
     static std::vector<Ref<PossibleItem>> createForLevel(const LevelVO& level, bool showLabel = true,
                                                          const std::string& pendingItem = "");
 
@@ -38,7 +38,8 @@ public:
 
     /// If the found item is of this kind, keeps its pictures for `startToFly` and shows the amount without it.
     bool checkToShowNewItem(const FoundItem& item);
-    /// If the found item is of this kind, shows the player's amount without it. Returns whether it is.
+    /// If the found item is of this kind, shows the player's amount without it. Returns false if it is a different
+    /// item.
     bool checkAmountNewItem(const std::string& name, int amount);
     /// Starts the flight of the kept pictures. `cnt` is the number of items before this one, which fly first. Returns
     /// false if there are no pictures.

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double KEL_HEIGHT_SHARE = 0.92; // the part of the picture that shows Kel; the rest is the shore below him
+constexpr double KEL_HEIGHT_SHARE = 0.92; // the part of the picture that shows the bird Kel; the rest is the shore
 
 /// Areas in percent of the display stage.
 struct Areas {

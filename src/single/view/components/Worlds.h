@@ -7,8 +7,8 @@
 
 struct TouchEvent;
 
-/// A list of all worlds, which the player can scroll. It begins with the newest world that the player has reached in
-/// the middle.
+/// A list of all worlds, which the player can scroll. At first, the newest world that the player has reached is in the
+/// middle of the screen.
 class Worlds : public Container {
 public:
     explicit Worlds(std::function<void(int no)> onSelect);

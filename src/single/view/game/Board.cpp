@@ -79,7 +79,7 @@ Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
     listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
     listen(_dispatcher, TutorialEvent::TUTORIAL_CLOSED, &Board::clearTutorialMarks);
-    timer(0ms, &Board::sendBoardInited); // when the caller has stored the board
+    timer(0ms, &Board::sendBoardInited); // delayed, because the caller has to store the board first
 }
 
 Board::~Board() = default;
@@ -374,7 +374,7 @@ double Board::flyTiles(bool areLeaving)
 {
     constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE_DISTANCE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
-    constexpr double FADE_MS = 150;             // milliseconds in which the sound fades
+    constexpr double FADE_MS = 150;             // how long the sound takes to fade out
     // the angle between the directions from which two consecutive tiles come
     const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();

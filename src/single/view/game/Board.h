@@ -115,7 +115,6 @@ private:
     TileLayer& layer(int number);
     Tile& addTile(const TilePlace& place);
     void updateSelectableTiles(const TileGrid::Tiles& tiles);
-    /// Starts the flight of all tiles. Returns the delay of the last ones in seconds.
     double flyTiles(bool areLeaving);
     void dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack);
     void finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack);

@@ -177,7 +177,6 @@ void BoardTaps::removeSingleTile(Tile& tile)
     finishMove({&tile});
 }
 
-/// Adds the seconds of the tile to the level's time.
 void BoardTaps::addExtraTime(Tile& tile)
 {
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);

@@ -21,7 +21,8 @@ public:
 
     /// The number of pairs that were matched on this board.
     int matchesNo() const { return _matchesNo; }
-    /// Blocked tiles that the player has tapped since the last match, in this order. A tutorial explains them.
+    /// Blocked tiles that the player has tapped since the last match, in the order of the taps. A tutorial explains
+    /// them.
     std::vector<Weak<Tile>> clickedUnselectableTiles;
 
 private:

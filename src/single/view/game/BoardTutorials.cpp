@@ -31,7 +31,8 @@ std::string triggerValueOf(const char* id)
     return tutorial ? tutorial->triggerValue().text() : "";
 }
 
-/// Types of tiles that are removed by a single tap, as tutorials call them.
+/// The letters that stand for tiles with a booster or a clock in the triggers of tutorials. A single tap removes such a
+/// tile.
 constexpr std::string_view BOMB = "b", MAGNIFYING_GLASS = "h", CLOCK = "t";
 
 std::string_view singleTapTypeOf(const ITile& tile)

@@ -47,7 +47,6 @@ public:
     /// Marks tiles for the tutorial about blocked tiles. Step 1 highlights the blocked tile that was tapped and its
     /// neighbours, step 2 all free tiles. Returns the positions of all visible tiles.
     std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
-    /// The player has tapped a blocked tile, and no tutorial has explained it yet.
     bool hasUnexplainedBlockedTile() const;
     std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
     /// Positions above the tiles; with `sameY`, all have the height of the first one.
@@ -60,7 +59,7 @@ private:
     std::set<std::string> _reachedTriggerValues;
     /// The free tiles with a booster or a clock for which a tutorial was last found.
     std::vector<Weak<Tile>> _incidentalHelpers;
-    /// The blocked tile that the tutorial explains.
+    /// The tapped tile that the tutorial about blocked tiles uses as its example.
     Weak<Tile> _explainedTile;
     bool _isTutorialPending = false;
     bool _isShuffleOfferPending = false; // a free shuffle is about to be offered

@@ -134,7 +134,6 @@ void TileFlights::playGoldenAnimation(const Ref<Tile>& tile)
     tile->playGoldenAnimation(GameModel::current().levelNo());
 }
 
-/// Shows a flash behind the golden pair.
 void TileFlights::playFlashAnimation()
 {
     constexpr int FIRST_FRAME = 7;

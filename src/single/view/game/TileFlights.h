@@ -29,7 +29,6 @@ public:
 
 private:
     Board& _board;
-    /// The parent of flying tiles, directly above the board.
     Ref<Container> _flightLayer;
     std::vector<Weak<Tile>> _removedTiles;
 

@@ -336,7 +336,7 @@ void GameScreen::onTouch(const TouchEvent& event)
 /// Reports taps beside the tiles in the first levels, where they show that a player does not know what to do.
 void GameScreen::countTapBesideTiles()
 {
-    constexpr int64_t MIN_TAP_INTERVAL_MS = 300; // milliseconds; quicker taps count as one
+    constexpr int64_t MIN_TAP_INTERVAL_MS = 300; // quicker taps count as one
     const int64_t now = Clock::current().now();
     if (now - _lastTapBesideTilesTime <= MIN_TAP_INTERVAL_MS)
         return;

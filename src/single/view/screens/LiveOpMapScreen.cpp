@@ -47,7 +47,7 @@ const LiveOpVO* LiveOpMapScreen::liveOp() const
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
 
-// ---- files of pictures
+// ---- assets
 
 std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
 {

@@ -77,7 +77,7 @@ constexpr double BUTTON_SPACING = 144; // height of a round button with the gap 
 
 constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 
-// After so many seconds, the screen checks by itself whether it can take touches.
+// Seconds after which the screen checks whether it can take touches, even if no `CHECK_MAP_AVAILABLE` has arrived.
 constexpr double MAX_UNTOUCHABLE_TIME = 8;
 
 constexpr double AD_BUTTON_DELAY = 1.5, AD_BUTTON_SLIDE_TIME = 0.5, AD_BUTTON_SLIDE_DISTANCE = 200;
@@ -137,7 +137,7 @@ void MapScreen::show(const InitObject& init)
     _settingsBar = addChild(make<SettingsBar>());
     updateLayout();
     setTouchable(false);
-    // The map takes no taps at first, because panels may open as soon as the loading curtain does.
+    // The map takes no taps at first, because panels may open as soon as the loading curtain has opened.
     later(MAX_UNTOUCHABLE_TIME, &MapScreen::onCheckAvailable);
 
     EventSender& dispatcher = Context::dispatcher();

@@ -32,7 +32,6 @@ public:
 
     // ---- areas on the display stage
 
-    /// The y coordinate at which the upper bars end.
     static double topBarsBottom();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);

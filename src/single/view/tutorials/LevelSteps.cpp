@@ -57,7 +57,7 @@ bool isBombActive()
     return canTapTiles() && gameScreen()->board()->helpers().isBombArmed();
 }
 
-/// The player can match tiles and use boosters.
+/// Like `canTapTiles`, but false while the bomb is active, because the next tap would throw it.
 bool canMatchTiles()
 {
     return canTapTiles() && !isBombActive();
@@ -350,7 +350,6 @@ TutorialStep asOptional(TutorialStep step)
     return step;
 }
 
-/// Highlights the boosters that the player owns and can use now.
 void highlightUsableBoosters(TutorialVO& step)
 {
     Bubbles boosters;

@@ -70,7 +70,7 @@ bool isMapShown()
     return MapScreen::shownMap() && !ScreensManager::current().isChanging();
 }
 
-/// The house has not been won yet, also not on another device.
+/// The map is shown, and the player has not won the house on any device.
 std::function<bool()> isHouseUnfinished(int house)
 {
     return [house] { return isMapShown() && !UserModel::current().isLevelFinished(house); };
@@ -87,7 +87,6 @@ void closePanels()
     PopUpManager::current().closeAllPanels();
 }
 
-/// Closes all panels and cancels those that were about to open.
 void closeAndCancelPanels()
 {
     AutoPopController::current().clearPendingEvents();

@@ -7,7 +7,7 @@
 class Board;
 
 /// Decides whether the attempt has ended whenever the board has come to rest. After the level's tasks are done, the
-/// remaining tiles are removed, then flowers may fall, then the level is won.
+/// remaining tiles are removed, then flowers may fall as a bonus (`FlowersTime`), then the level is won.
 class EndingSystem : public Current<EndingSystem> {
 public:
     explicit EndingSystem(Board& board) : _board(board) {}

@@ -64,7 +64,6 @@ public:
 
     std::string traceInfo() const;
 
-    /// Plays the tick of a clock so many times.
     void playClockSound(int times);
 
 private:

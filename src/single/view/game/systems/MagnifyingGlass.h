@@ -17,7 +17,7 @@ public:
 
     explicit MagnifyingGlass(Board& board);
 
-    /// Highlights so many more matches.
+    /// Adds `steps` to the number of matches that will still be highlighted.
     void addMatches(int steps);
 
 private:
