@@ -30,6 +30,7 @@ struct AssetsMap {
     static Paths getWorldsAssets();
     static Paths getMinimalMapAtlases(int map);
     /// The assets of a level on the given world's map. Without `background`, the level's background is not included.
+    /// `isPoi` adds what only houses need.
     static Paths getGameAssets(int map, const std::string& background = "", bool isPoi = false);
     /// The animations of boosters. `getGameAssets` includes them already.
     static Paths getHelperClips();

@@ -52,7 +52,7 @@ constexpr int FRIENDS_MIN_LEVEL = 3;
 /// The number of a house's stage. Statistics about new players (`FunnelController`) only include the stages before it,
 /// which belong to the first two houses.
 constexpr int FIRST_UNREPORTED_POI_STAGE = 30007;
-/// These rules ignore the levels that the server sets for them.
+/// The server may name levels after which an offer is shown. For these offers, such levels are ignored.
 constexpr std::string_view RULES_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// In the player record: the highest level that was won, and the rules that were checked since.
 constexpr const char* CHECKS_SINCE_VICTORY_KEY = "lastVictory";
@@ -130,7 +130,7 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
     storage.getUserData().set(CHECKS_SINCE_VICTORY_KEY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
     if (!FriendsModel::current().getLevelFriends(game.levelNo).empty())
-        _dispatcher.send(UserEvent::RECORD_OUTDATED); // the friends at this level may have moved on since
+        _dispatcher.send(UserEvent::RECORD_OUTDATED); // loads the friends' progress again, which may have changed
 }
 
 // ---- queue

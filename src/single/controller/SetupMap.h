@@ -13,8 +13,10 @@ struct SetupMap {
     static constexpr const char* GAME_NAME = "rureduvuruvurer2"; // the game's id in the statistics service
     /// The folder of the game's files on the device.
     static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ";
-    static constexpr int STAGE_WIDTH_WEB = 760;        // the stage's width on upright Android devices
-    static constexpr int MAX_APP_SUSPENDED_TIME = 600; // seconds in the background, after which the game starts anew
+    static constexpr int STAGE_WIDTH_WEB = 760; // the stage's width on upright Android devices
+    /// Seconds in the background, after which the game exits. If the system has suspended it, so that it could not
+    /// exit, it loads new data when the player returns.
+    static constexpr int MAX_APP_SUSPENDED_TIME = 600;
     static constexpr int MAPS = WorldPlan::WORLD_COUNT;
 
     static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;
@@ -36,7 +38,7 @@ struct SetupMap {
     inline static Static<bool> DATA_LOADED{false}; // `loadData` has finished at least once
     inline static Static<bool> HAS_SERVER_ANSWERED{
         false};                                         // `loadData` has received an answer of the server at least once
-    inline static Static<bool> ASKED_FOR_NOTIFY{false}; // the player was asked for notifications since the start
+    inline static Static<bool> ASKED_FOR_NOTIFY{false}; // since the start, the player was asked to allow notifications
 
     /// A setting of the build or of the command line, such as "server", "key", "cipherKey" or "statistics"; "" if it is
     /// not set.

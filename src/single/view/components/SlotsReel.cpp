@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double SYMBOL_GAP = 15;              // the distance between symbols
+constexpr double SYMBOL_GAP = 15;
 constexpr double STRIP_REPEAT_INTERVAL = 0.35; // seconds until the strip repeats
 constexpr int MAX_SOUND_REPEATS = 100;         // how often the sound of the spinning machine is repeated at most
 

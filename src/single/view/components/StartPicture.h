@@ -12,7 +12,7 @@ public:
     StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, const Ref<Texture>& name);
 
     /// Adapts the picture to the size of the display stage. `buttonsTop` is the upper edge of buttons, which may cover
-    /// the shore below Kel but not his tiles.
+    /// the shore below Kel but nothing above it.
     void updateLayout(double buttonsTop = std::numeric_limits<double>::infinity());
     /// The area in which the start screen puts its buttons, on the display stage.
     static Rect buttonsArea();

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double CORNER_RADIUS_PER_TILE_WIDTH = 0.14; // radius of a tile's corners, as a part of its width
+constexpr double CORNER_RADIUS_PER_TILE_WIDTH = 0.14;
 
 /// The resolution of the screen, so that highlighted tiles have sharp edges.
 double pixelsPerUnit()

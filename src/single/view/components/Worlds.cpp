@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double TITLE_SCALE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, BOTTOM_MARGIN = 150;
-constexpr double TITLE_HEIGHT = 170; // the height of the title, which does not cover the newest world and its arrow
+constexpr double TITLE_HEIGHT = 170; // the newest world and its arrow stay below the title
 
 } // namespace
 

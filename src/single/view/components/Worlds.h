@@ -17,7 +17,7 @@ public:
 
 private:
     struct Drag {
-        double startTouchY; // the position where the drag began
+        double startTouchY;
         double startListY;
     };
     Ref<Container> _list;

@@ -33,7 +33,8 @@ public:
 
     EventSender& dispatcher() const { return _dispatcher; }
     IGameScreen& screen() const { return _screen; }
-    /// The rules' view of the board. After changing a tile's position there, call `resetTiles`.
+    /// The board as the rules of the game store it, without pictures. After changing a tile's position there, call
+    /// `resetTiles`.
     BoardUtils& boardUtils() const;
     BoardTaps& taps() const;
     BoardHints& hints() const;

@@ -19,7 +19,7 @@ double nextMatchIntervalFor(const LevelVO& level)
     return isOn ? NEXT_MATCH_INTERVAL : LevelsModel::getHintIntervalByLevel(level.number);
 }
 
-/// Reads a limit from the configuration. Negative means that there is no such hint.
+/// Returns after how many seconds or taps a hint is shown; negative if the configuration does not contain this hint.
 double readHintSetting(const char* key)
 {
     const Value value = Context::config()[key];

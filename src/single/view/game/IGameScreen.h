@@ -16,7 +16,7 @@ public:
     /// The size that the tiles need has changed. `isUndo` is true if tiles have come back.
     virtual void scaleBoard(bool /*isUndo*/) {}
 
-    /// Shows the name and the animation of a booster that is being applied.
+    /// Plays the guide's voice and the animation for a booster that is being applied.
     virtual void helperActivateSound(const std::string& /*helper*/) {}
     /// Lets the button of a booster flash until `hideHelperHint` is called. Returns false if the booster can't be used
     /// now.

@@ -103,7 +103,7 @@ std::function<bool()> hasPair(const char* task)
     return [task] { return canMatchTiles() && !freePairs(task).empty(); };
 }
 
-/// Places the message in the middle of the screen, at this distance below the left tile.
+/// Centers the message horizontally, at this distance below the left one of the highlighted tiles.
 void placeMessageBelow(TutorialVO& step, double distance)
 {
     if (step.bubbles.empty())
@@ -162,7 +162,7 @@ void prepareShuffleMessage(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
-/// Highlights the same tiles as the lamp booster.
+/// Used to explain the lamp booster, which highlights the same tiles.
 void highlightFreeTiles(TutorialVO& step)
 {
     Tiles free;
