@@ -20,10 +20,11 @@ namespace {
 
 constexpr int CHESTS_PER_LEVEL = 3;
 constexpr int SECONDS_WITH_RED_TEXT = 5;
-constexpr int MIN_CLOCK_BOOSTER_DELAY =
-    5; // in a very short attempt: seconds from its start until the clock booster appears
+// In a very short attempt: seconds from its start until the clock booster appears.
+constexpr int MIN_CLOCK_BOOSTER_DELAY = 5;
 constexpr Color RED = 0xff0000;
-constexpr int LAST_REPORTED_LEVEL = 3; // the last level for which this bar reports funnel steps
+// The last level for which this bar reports funnel steps: statistics about how far new players get.
+constexpr int LAST_REPORTED_LEVEL = 3;
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
 constexpr int SECONDS_COUNT_START_FRAME = 68, SECONDS_COUNT_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
               COIN_COUNT_END_FRAME = 152;

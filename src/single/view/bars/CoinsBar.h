@@ -10,13 +10,12 @@ class CoinsBar : public Container {
 public:
     CoinsBar();
 
-    /// True while a coins bar is on the screen.
     static bool isShown() { return static_cast<bool>(*_visibleCoinIcon); }
     /// The center of the bar's coin on the stage, to which won coins fly. (0, 0) while no coins bar is on the screen.
     static Point iconPosition();
 
 private:
-    inline static Static<Weak<Image>> _visibleCoinIcon; // the coin of the bar that is on the screen
+    inline static Static<Weak<Image>> _visibleCoinIcon;
     Ref<TextField> _txtCoins;
 
     void update();

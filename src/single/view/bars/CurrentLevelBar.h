@@ -4,7 +4,7 @@
 #include "events/GameEvent.h"
 #include "text/TextField.h"
 
-/// The number of the level in play, as the player counts it.
+/// Shows the number of the level in play. Endless levels, live events and houses have numbers of their own.
 class CurrentLevelBar : public Container {
 public:
     explicit CurrentLevelBar(EventSender& dispatcher);

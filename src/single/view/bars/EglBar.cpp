@@ -22,8 +22,8 @@ namespace {
 
 // Seconds between two coins, and seconds that each coin flies to the player's balance.
 constexpr double SECONDS_BETWEEN_COINS = 0.05, COIN_FLIGHT_TIME = 1.4;
-constexpr Point TREE_CENTER_IN_LAYOUT{138, 765}; // the middle of the tree's picture in the layout
-constexpr double TREE_Y_TO_STAGE_HEIGHT = 0.62;  // y of the tree's middle on the stage, as a part of the stage's height
+constexpr Point TREE_CENTER_IN_LAYOUT{138, 765};
+constexpr double TREE_Y_TO_STAGE_HEIGHT = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
 constexpr RewardDisplay::Frames GIFT_CLIP_FRAMES{20, 40};
 
 void playSound(const char* sound)

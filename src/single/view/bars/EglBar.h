@@ -10,8 +10,8 @@
 
 class UserBalanceBar;
 
-/// The reward of an endless level, shown in place of the countdown. After a victory the coins drop out of the bar and
-/// fly to the player's balance, a can waters the set's tree, and a gift that has grown on the tree opens.
+/// The reward of an endless level ("Egl"), shown in place of the countdown. After a victory the coins drop out of the
+/// bar and fly to the player's balance, a can waters the set's tree, and a gift that has grown on the tree opens.
 class EglBar : public LevelBar {
 public:
     /// Functions of the level screen that the bar calls.

@@ -6,8 +6,8 @@
 
 #include <vector>
 
-/// The map's button for the endless levels, with the number of the next one. If the set has to end at some time, a
-/// countdown shows what is left. Hidden while no endless level can be played.
+/// The map's button for the endless levels ("Egl"), with the number of the next one. If the set has to end at some
+/// time, a countdown shows what is left. Hidden while no endless level can be played.
 class EglButton : public Container {
 public:
     using OnChange = std::function<void()>;

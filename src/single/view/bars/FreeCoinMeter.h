@@ -4,8 +4,8 @@
 #include "text/TextField.h"
 #include "ui/LinearProgress.h"
 
-/// The time that the player still has to play for the next free coins, as a part of `CoinsBar`. Grey while that time is
-/// paused.
+/// The part of `CoinsBar` that shows how long the player still has to play to get the next free coins. Grey while this
+/// countdown is paused.
 class FreeCoinMeter : public Container {
 public:
     FreeCoinMeter();

@@ -36,12 +36,11 @@ public:
     /// Tutorials turn the tooltip and the price off while they run.
     void enableTooltip(bool isEnabled);
     void hideToolTip();
-    /// How much of the lamp's time has passed, in percent.
+    /// How much of the lamp's time has passed (not how much is left), in percent.
     int lampPercentLeft() const;
 
-    // ---- hints for players who are stuck
-
-    /// Returns false, and shows nothing, if the booster can't be used now.
+    /// A hint for a player who is stuck: the undo button shakes, or the magnifying glass pulses. Returns false, and
+    /// shows nothing, if the booster can't be used now.
     bool showHint();
     void hideHint();
     void pauseHint();

@@ -55,7 +55,7 @@ void HelpersBar::createHelpers()
     }
 }
 
-/// If the lamp is turned off, the middle position stays empty.
+/// If the configuration removes the lamp from the game, the middle position stays empty.
 void HelpersBar::updateLayout()
 {
     const std::string root = LayoutManager::keyForOrientation("HelpersBar") + ".";

@@ -27,13 +27,14 @@ public:
     /// How much of the lamp's time has passed, in percent.
     int lampProgressNo() const;
 
-    /// Returns false, and shows nothing, if the booster can't be used now.
+    /// Animates the booster's button as a hint for a player who is stuck. Returns false, and shows nothing, if the
+    /// booster can't be used now.
     bool showHint(const std::string& helper);
     void hideHint();
     void pauseHint();
     void restoreHint();
 
-    // ---- positions on the stage
+    // ---- buttons and their positions on the stage
 
     /// The bounds of a booster's button; empty if the bar has no such button.
     Rect getHelperAsTutorialBubble(const std::string& helper) const;

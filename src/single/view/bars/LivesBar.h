@@ -15,13 +15,12 @@ public:
     /// Enables the plus button if the player can get more lives now, which also depends on the network.
     void updateButtons();
 
-    /// True while a lives bar is on the screen.
     static bool isShown() { return static_cast<bool>(*_visibleHeartIcon); }
     /// The center of the bar's heart on the stage, to which won lives fly. (0, 0) while no lives bar is on the screen.
     static Point iconPosition();
 
 private:
-    inline static Static<Weak<Image>> _visibleHeartIcon; // the heart of the bar that is on the screen
+    inline static Static<Weak<Image>> _visibleHeartIcon;
     Ref<Container> _unlimitedLivesView;
     Ref<Button> _addButton;
     Ref<TextField> _txtLives, _txtTimeLeft, _txtUnlimitedLivesTimeLeft;

@@ -3,7 +3,7 @@
 #include "events/GameEvent.h"
 #include "view/bars/InformationBar.h"
 
-/// Tells developers how the attempt's board was dealt, and why.
+/// Tells developers whether the attempt's tiles were dealt normally, to be easy or to lead to a dead end, and why.
 class RigInformationBar : public InformationBar {
 public:
     explicit RigInformationBar(EventSender& dispatcher);

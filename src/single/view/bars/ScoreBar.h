@@ -3,7 +3,6 @@
 #include "text/TextField.h"
 #include "view/bars/LevelBar.h"
 
-/// The score of the attempt.
 class ScoreBar : public LevelBar {
 public:
     explicit ScoreBar(EventSender& dispatcher);

@@ -45,7 +45,6 @@ private:
     Ref<Button> createLink(void (*follow)());
     Ref<SettingsCard> createCard();
     void updateTexts();
-    /// The views that are shown together with the panel.
     std::vector<Ref<DisplayObject>> viewsWhenOpen() const;
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);

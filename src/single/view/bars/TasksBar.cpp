@@ -16,7 +16,8 @@
 namespace {
 
 constexpr Point DIAMOND_CENTER{67, 89}; // in the coordinates of its clip
-constexpr int LAST_REPORTED_LEVEL = 3;  // the last level for which this bar reports funnel steps
+// The last level for which this bar reports funnel steps: statistics about how far new players get.
+constexpr int LAST_REPORTED_LEVEL = 3;
 
 } // namespace
 

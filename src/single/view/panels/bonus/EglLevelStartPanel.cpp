@@ -20,7 +20,7 @@
 
 namespace {
 
-/// Loads a set whose levels before `level` are won.
+/// For an example: loads a set of endless levels in which the player has won all levels before `level`.
 void prepareExample(int level)
 {
     EndGameLoopModel::current().loadData(

@@ -5,7 +5,7 @@
 
 class LayoutParts;
 
-/// Offers the next endless level. Shows the set's tree with its gifts, and the reward for a victory.
+/// Offers the next endless level ("Egl"). Shows the set's tree with its gifts, and the reward for a victory.
 class EglLevelStartPanel : public Panel {
 public:
     using Init = LevelInit;

@@ -7,7 +7,7 @@
 struct ChestTiming {
     double autoClaimDelay = 10;   // if nobody touches the panel for this long, it claims the items by itself
     double itemDisplayTime = 2.5; // how long an item is shown above its chest
-    double itemFlightDelay = 1;   // how long the item still waits there before it flies into the row below
+    double itemFlightDelay = 1;   // how long the item then stays above the chest before it flies into the row below
     int tutorialDelay = 4;        // from the landing of an item until the tutorial about it
     bool usesDelays = true;       // if false, there is no automatic claim, and no delay for the tutorial
 

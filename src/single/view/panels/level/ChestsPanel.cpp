@@ -36,8 +36,9 @@ static const DataReaders::TuningReader tuning{[](const Value& data) { chestTimin
 
 namespace {
 
-constexpr int FIRST_CHOICE_REPORT_LEVEL = 3,
-              LAST_CHOICE_REPORT_LEVEL = 25;  // levels whose choices are reported as funnel steps
+// In these levels, the player's choice of a chest is reported as a funnel step, for statistics about how far new
+// players get.
+constexpr int FIRST_CHOICE_REPORT_LEVEL = 3, LAST_CHOICE_REPORT_LEVEL = 25;
 constexpr int LAST_OPENING_REPORT_LEVEL = 50; // the last level for which the opening of this panel is reported
 constexpr double ITEM_FLIGHT_TIME = 0.7;      // seconds in which an item flies to its place in the row
 

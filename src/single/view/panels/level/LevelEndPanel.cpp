@@ -25,7 +25,8 @@
 
 namespace {
 
-constexpr int LAST_REPORTED_LEVEL = 50; // the last level for which this panel reports funnel steps
+// The last level for which this panel reports funnel steps: statistics about how far new players get.
+constexpr int LAST_REPORTED_LEVEL = 50;
 
 GameEndVO exampleEnd(const char* ending, int stars)
 {

@@ -51,7 +51,8 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                                {"friends", {7}, FriendsExample::signIn},
                                                {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
 
-constexpr int LAST_REPORTED_LEVEL = 50;         // the last level for which this panel reports funnel steps
+// The last level for which this panel reports funnel steps: statistics about how far new players get.
+constexpr int LAST_REPORTED_LEVEL = 50;
 constexpr double CARDS_OVERLAP = 15;            // how far the cards reach into the box below them
 constexpr int LAST_MAP_WITH_MIRRORED_GUIDE = 8; // the pictures of later guides already look in the right direction
 

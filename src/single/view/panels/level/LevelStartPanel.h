@@ -28,7 +28,7 @@ public:
     void onOrientationChange() override;
     void close(std::function<void()> onClose = {}) override;
 
-    // ---- highlights for tutorials
+    // ---- data and highlights for tutorials
 
     int levelNo() const { return _levelNo; }
     BubbleVO getPlayButtonAsTutorialBubble() const;

@@ -14,7 +14,6 @@ public:
     static constexpr const char* TYPES[] = {TYPE_EASY, TYPE_MIDDLE, TYPE_HARD};
     static constexpr const char *STATE_ACTIVE = "Active", *STATE_PASSED = "Passed", *STATE_LOCKED = "Locked";
 
-    /// The difficulty's name in the player's language.
     static std::string localizedNameOf(const std::string& type);
 
     LevelState(int difficulty, const std::string& state, bool isAllCollected);

@@ -22,7 +22,8 @@
 
 namespace {
 
-constexpr int FIRST_GATE = LevelsModel::FIRST_GATE; // funnel steps are only reported for this gate
+// Funnel steps, which tell how far new players get, are only reported for this gate.
+constexpr int FIRST_GATE = LevelsModel::FIRST_GATE;
 // Seconds from the panel's opening until the new key gets its mark, all keys move together, the combined key appears,
 // and the buttons appear.
 constexpr double MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18, BUTTONS_DELAY = 1.68;

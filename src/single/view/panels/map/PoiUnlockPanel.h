@@ -8,7 +8,7 @@ class PoiUnlockPanel : public PoiPanel {
 public:
     void createChildren() override;
 
-    /// True for the third house. Nothing uses this at present.
+    /// Not used at present.
     bool poiIs3() const { return poi().level == 3; }
     /// The missing items, for a tutorial to highlight.
     std::vector<BubbleVO> getItemsAsTutorialBubble() const;

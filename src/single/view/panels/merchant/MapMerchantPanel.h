@@ -26,7 +26,7 @@ private:
     static constexpr int PARCEL_COUNT = 3;
 
     Ref<Container> _stall;
-    Ref<Container> _parcels; // on the stall
+    Ref<Container> _parcels;
     Ref<Button> _timeLabel;
     Ref<MerchantToolTip> _toolTip;
     int _toolTipIndex = 0; // the parcel whose tooltip is visible, from 1; 0 for none

@@ -25,7 +25,7 @@ namespace {
 
 constexpr double PARCEL_SCALE = 1.5;
 constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
-constexpr int MERCHANT_WAITING_FRAME = 25; // the merchant's frame in which he leans over the parcel
+constexpr int MERCHANT_WAITING_FRAME = 25; // the frame of the merchant's clip in which he leans over the parcel
 // Height and middle of all views together, and how far they are moved down at most on a tall screen.
 constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_OFFSET_Y = 60;
 constexpr double MAX_ROW_SCALE = 1.4;

@@ -12,8 +12,8 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 protected:
-    /// `key` is the key of the panel's message, and with "_title" that of its title. `picture` is the name of a
-    /// texture.
+    /// `key` is the key of the message's text. The title's key is the same with "_title" at its end. `picture` is the
+    /// name of a texture.
     void build(const std::string& key, const std::string& picture);
 
 private:

@@ -14,5 +14,5 @@ protected:
     TextField* setPriceText(const std::string& price) override;
 
 private:
-    Ref<TextField> _txtCost; // beside a coin
+    Ref<TextField> _txtCost;
 };

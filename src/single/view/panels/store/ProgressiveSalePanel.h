@@ -19,7 +19,7 @@ protected:
 
 private:
     Ref<DisplayObject> _shelf;
-    Ref<Group> _boosters; // on the shelf
+    Ref<Group> _boosters;
 
     void centerBoosters();
 };

@@ -54,9 +54,10 @@ constexpr double ARROW_SPACE = 114;           // between the text and the edge o
 constexpr double CLOSE_BUTTON_SPACE = 90;     // above the text, and as much below it
 constexpr double TEXT_OVERLAP = 25;           // how far the picture reaches into the empty margin of the text
 constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
-constexpr double TEXT_MASK_SLANT_WIDTH = 180; // of the edge that uncovers the text
+constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
 
-/// This page is treated like the last page but one of a world: the page after it is shown as well.
+/// When the player reaches the last page but one of a world, the last page follows automatically. After this page, the
+/// next one does so, too.
 constexpr int PAGE_TREATED_AS_LAST_BUT_ONE = 37;
 bool isLastButOnePage(int page)
 {

@@ -39,12 +39,11 @@ private:
     Ref<TextField> _text;
     Ref<Shape> _textMask;
     Ref<Button> _nextButton, _previousButton; // null in the first run
-    Point _pictureRestPosition;               // of the picture, while no page is being turned
+    Point _pictureRestPosition;               // where the picture is while no page is being turned
     Tween _textTween;
     DelayedCall _automaticNext;
     DelayedCall _tapIgnoreTimer; // taps are ignored until it ends
 
-    // ---- swipes
     bool _isSwiping = false;     // a finger moves the picture
     bool _isTap = false;         // the touch has hardly moved so far
     bool _isPageSliding = false; // a page is sliding out or in

@@ -208,8 +208,8 @@ bool TutorialPanel::coversPauseButton() const
 void TutorialPanel::positionMessage()
 {
     constexpr double SEARCH_STEP = 10;
-    constexpr double COVERABLE_HIGHLIGHT_RATIO =
-        4;                                     // a highlight so many times as large as the message may be covered by it
+    // The message may cover a highlight that is at least so many times as large as the message.
+    constexpr double COVERABLE_HIGHLIGHT_RATIO = 4;
     constexpr double COVERED_TILE_WEIGHT = 30; // covering a tile is so many times as bad as covering a bar
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
