@@ -33,7 +33,7 @@ protected:
     const std::string name;
     Ref<TextField> txtTime;
     bool isInfinityTime = false;
-    /// The clock booster appears when so many seconds are left; fewer than usual in a very short attempt.
+    /// `CLOCK_BOOSTER_APPEAR_TIME` for this attempt: fewer seconds than usual if the attempt is very short.
     int clockAppearTime = 0;
 
     void setupListeners() override;

@@ -29,7 +29,6 @@ protected:
     virtual std::vector<Reward> rewards() const = 0;
     /// The chest's view on the map, from which the chest flies here. Null if the map is not shown.
     virtual DisplayObject* chestOnMap() const = 0;
-    /// Gives the rewards to the player.
     virtual void claim() = 0;
 
 private:
