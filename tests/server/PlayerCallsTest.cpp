@@ -178,9 +178,8 @@ TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
         ServerTest::call("processCalls", user, batch + "]");
     };
     const auto expect = [&](int64_t lives, int64_t energy, const char* when) {
-        reportCall("LiveOpsAddLife",
-                   R"({"amount": 0, "eventId": )" + event +
-                       "}"); // adding 0 makes the server calculate how much energy has grown back
+        // adding 0 makes the server calculate how much energy has grown back
+        reportCall("LiveOpsAddLife", R"({"amount": 0, "eventId": )" + event + "}");
         const Value player = startGame(user);
         EXPECT_EQ(player["lives"]["lives"].integer(), lives) << when;
         EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].integer(), energy) << when;
@@ -546,7 +545,7 @@ TEST_F(PlayerCallsTest, gifts_only_reach_friends)
                                    R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})");
     };
     send("mara", "kim");
-    send("kim", "mara"); // in another player's name
+    send("kim", "mara"); // sent by mara in kim's name
     send("mara", "nobody");
     reportCall("single/sendLives", R"({"sendFriends": ["kim"], "token": ""})");
     const auto tell = [&](const std::string& name) {

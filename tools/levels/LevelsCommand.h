@@ -24,7 +24,7 @@ struct LevelsCommand {
     explicit LevelsCommand(std::span<char*> arguments);
 
     bool isSelected(const LevelVO& level) const;
-    /// Returns none if the content has not been built.
+    /// Returns an empty value if the content has not been built.
     Value readGameData() const;
     /// Returns the selected levels. Ends the program if there are none.
     std::map<int, LevelVO> selectedLevels(const Value& data) const;

@@ -25,7 +25,7 @@ using Views = std::vector<DisplayObject*>;
 
 Rect visibleBounds(const DisplayObject& view)
 {
-    constexpr double SHADOW_WIDTH = 12; // width of the shadow around a button's picture
+    constexpr double SHADOW_WIDTH = 12; // a button's picture includes a shadow of this width, which may be covered
     const Matrix toStage = view.matrixTo(nullptr);
     if (const auto* text = dynamic_cast<const TextField*>(&view))
         return toStage.boundsOf(PanelFaults::letterBounds(*text));

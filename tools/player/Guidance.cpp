@@ -41,7 +41,7 @@ Guidance fromTutorial(const TutorialPanel& hint)
     return guidance;
 }
 
-/// Finds a visible image with this texture. The last one found is the topmost.
+/// Returns the topmost visible image with this texture, or null.
 const Image* findArrow(const Container& container, const Texture& look)
 {
     for (size_t i = container.childCount(); i-- > 0;) {

@@ -161,12 +161,8 @@ void LevelMonitor::checkCoins(double seconds)
 {
     constexpr double MAX_BOOSTER_DELAY = 10;
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
-    if (before > coins &&
-        before - coins !=
-            std::min(
-                before,
-                std::exchange(_expectedLivesPrice,
-                              0))) // if the player has fewer coins than the price by now, all of them are spent
+    // If the player has fewer coins than the price by now, all of them are spent.
+    if (before > coins && before - coins != std::min(before, std::exchange(_expectedLivesPrice, 0)))
         reportFault(std::to_string(before - coins) + " coins were spent without a result");
     if (!_boughtBooster.empty() && !GamePause::isOn() && (_secondsSincePurchase += seconds) > MAX_BOOSTER_DELAY)
         reportFault(_boughtBooster + " was bought but did not work");

@@ -146,7 +146,7 @@ constexpr const char* SPEECH_BUBBLE_NAME = "the guide's speech";
 /// Collects buttons of the screen and the guide's speech bubble, which could cover the map.
 void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
 {
-    constexpr double SHADOW_WIDTH = 12; // width of the shadow around a button's picture
+    constexpr double SHADOW_WIDTH = 12; // a button's picture includes a shadow of this width, which hides nothing
     if (!view.isVisible() || &view == &map.layer())
         return;
     if (dynamic_cast<const Dialogue*>(&view))

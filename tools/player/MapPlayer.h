@@ -18,8 +18,8 @@ public:
     explicit MapPlayer(std::function<void(double)> play);
     MapPlayer(const MapPlayer&) = delete; // copies would not receive the map's events
 
-    inline static Static<double> TUTORIAL_READING_SECONDS{
-        1.2}; // how long the player looks at a tutorial before following it
+    /// How long the player looks at a tutorial before following it.
+    inline static Static<double> TUTORIAL_READING_SECONDS{1.2};
 
     /// Plays until the condition is true. Returns false if it still isn't after `mostSteps`, or if there is nothing
     /// left to do.
@@ -38,8 +38,8 @@ public:
     const std::string& log() const { return _log; }
 
 private:
-    static constexpr int STEPS_BEFORE_CLOSING =
-        5; // number of steps without an action after which close buttons are tried
+    // number of steps without an action after which close buttons are tried
+    static constexpr int STEPS_BEFORE_CLOSING = 5;
 
     LevelPlayer _player;
     std::string _log;

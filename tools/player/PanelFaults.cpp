@@ -52,7 +52,8 @@ std::string describeText(const TextField& field)
 void findCoveredTexts(const DisplayObject& view, const std::vector<VisibleText>& texts,
                       std::vector<std::string>& faults)
 {
-    constexpr double CLOSE_BUTTON_SHADOW = 6, COIN_SHADOW = 3; // width of the shadows around their pictures
+    // the pictures of the close button and the coin include shadows of this width, which may cover texts
+    constexpr double CLOSE_BUTTON_SHADOW = 6, COIN_SHADOW = 3;
     if (!view.isVisible())
         return;
     if (view.name == "closeButton" || view.name == "coinSymbol") {
@@ -71,9 +72,8 @@ void findCoveredTexts(const DisplayObject& view, const std::vector<VisibleText>&
 /// Finds buttons that are too close to the frame. Buttons that hang out below the panel are intended and skipped.
 void findButtonsOnFrame(const Container& panel, std::vector<std::string>& faults)
 {
-    constexpr double FRAME_HEIGHT = 45,
-                     SHADOW_HEIGHT = 15; // height of the frame at the bottom of a panel's picture, and of the shadow at
-                                         // the bottom of a button's picture
+    // height of the frame at the bottom of a panel's picture, and of the shadow at the bottom of a button's picture
+    constexpr double FRAME_HEIGHT = 45, SHADOW_HEIGHT = 15;
     const DisplayObject* support = panel.childByName("support");
     if (!support)
         return;

@@ -13,8 +13,8 @@ class TextField;
 struct PanelFaults {
     static constexpr double MIN_LETTER_SIZE = 18; // smallest size of letters, in stage units: 1.7 mm on a phone
 
-    static constexpr double MIN_BOTTOM_MARGIN =
-        20; // smallest distance between the lowest button and the frame, in stage units
+    /// Smallest distance between the lowest button and the frame, in stage units.
+    static constexpr double MIN_BOTTOM_MARGIN = 20;
 
     /// The bounds of a text's letters, in the coordinates of the text.
     static Rect letterBounds(const TextField& text);

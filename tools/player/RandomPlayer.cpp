@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int MAX_LEVEL_STEPS = 7200; // steps after which the level counts as endless
+constexpr int MAX_LEVEL_STEPS = 7200; // a level that has not ended after so many steps is a fault
 constexpr int MAX_FAILED_TAPS = 10;
 
 Point centerOf(const DisplayObject& view)

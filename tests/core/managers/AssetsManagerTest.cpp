@@ -17,8 +17,8 @@ struct AssetsManagerTest : testing::Test, Owner {
     TestFolder folder;
     Application application{{.isClockHeld = true, .packagedFolder = folder.path(), .writableFolder = folder.path()}};
     AssetsManager assets;
-    std::string
-        events; // "p" for each call of `onProgress`, "c" for `onComplete`, "e:" and the file's name for `onError`
+    // "p" for each call of `onProgress`, "c" for `onComplete`, "e:" and the file's name for `onError`
+    std::string events;
     double lastProgress = 0;
 
     void SetUp() override

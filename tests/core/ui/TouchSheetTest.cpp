@@ -204,7 +204,7 @@ TEST_F(TouchSheetTest, swipes_and_pinches_have_the_same_effect_at_every_frame_ra
             };
             begin(1);
             const Point before = content->position();
-            swipe({200, 150}, {80, 40}, 12); // begins on the arrow
+            swipe({200, 150}, {80, 40}, 12); // begins on the arrow button
             play(1);
             const Results now{(content->position() - before).length(), pinch(72), pinch(24)};
             expected = expected.value_or(now);

@@ -24,8 +24,8 @@ TEST(PictureTest, rejects_an_incomplete_jpeg)
     ASSERT_TRUE(pixels);
     EXPECT_EQ(pixels->width, 16);
     EXPECT_EQ(pixels->height, 8);
-    EXPECT_GT(pixels->rgba[0], 200);                       // red above
-    EXPECT_GT(pixels->rgba[pixels->rgba.size() - 2], 200); // blue below
+    EXPECT_GT(pixels->rgba[0], 200);                       // the upper half is red
+    EXPECT_GT(pixels->rgba[pixels->rgba.size() - 2], 200); // the lower half is blue
     EXPECT_EQ(pixels->rgba[3], 255);
     EXPECT_FALSE(Picture::read(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
 }

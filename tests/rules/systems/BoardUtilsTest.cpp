@@ -190,8 +190,8 @@ TEST_F(BoardUtilsTest, a_hint_shows_a_new_pair_and_the_golden_pair_last)
     EXPECT_EQ(numbersOf(board->findHintTiles("11")), "1 3 "); // the golden pair, since the last hint showed "11"
     for (const size_t removed : {3, 1})
         board->grid().removeTile(tile(removed));
-    EXPECT_EQ(numbersOf(board->findHintTiles("11")),
-              "0 1 "); // the symbol of the last hint again, because no other is left
+    // the symbol of the last hint again, because no other is left
+    EXPECT_EQ(numbersOf(board->findHintTiles("11")), "0 1 ");
     board->grid().removeTile(tile(0));
     EXPECT_TRUE(board->findHintTiles({}).empty());
 }

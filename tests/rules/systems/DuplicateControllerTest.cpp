@@ -29,7 +29,7 @@ TEST(DuplicateControllerTest, adapts_the_list_to_the_number_of_tiles_and_symbols
         {{6}, 20, 4, {0, 2, 2}},
         {{0, 0, 12}, 72, 10, {0, 0, 4, 6}},
         {{10, 20, 2}, 112, 25, {0, 19, 6}},
-        // If it is impossible, the list is not changed.
+        // The list is not changed if the number of tiles or symbols is 0 or negative.
         {{0, 3}, -2, 5, {0, 3}},
         {{0, 3}, 8, 0, {0, 3}},
         {{1}, 0, -1, {1}},

@@ -95,8 +95,8 @@ TEST_F(TileGridTest, the_best_match_is_the_one_that_frees_most)
         tile->setSymbol(tile->place.posX == 4 ? "12" : "11");
     const auto best = PredictPairSystem::getBestMatchesFor(board.grid(), "11");
     EXPECT_EQ(placesOf(best), "1.2.0 0.0.0 0.10.0 0.14.0 ");
-    EXPECT_EQ(best[0]->usefulValue,
-              2.5); // 2 for the highest layer, and 0.5 for uncovering a tile that is still blocked on both sides
+    // 2 for the highest layer, and 0.5 for uncovering a tile that is still blocked on both sides
+    EXPECT_EQ(best[0]->usefulValue, 2.5);
     EXPECT_EQ(best[1]->usefulValue, 0.5);
     EXPECT_EQ(best[2]->usefulValue, 0);
 }

@@ -91,8 +91,8 @@ bool AttemptSimulation::play(const std::function<bool(const LevelVO&)>& isWanted
 {
     std::puts("attempts    lost  by time by moves  in a row");
     std::map<std::string, Results> sums;
-    std::set<LevelToPlay>
-        places; // stored before playing, because the list of levels is replaced when the player signs in
+    // stored before playing, because the list of levels is replaced when the player signs in
+    std::set<LevelToPlay> places;
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (isWanted(level) && level.order <= 1)
             places.insert(level.mode == LevelVO::POI ? LevelToPlay{level.maxLevel, number}
