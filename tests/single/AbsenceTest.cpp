@@ -128,9 +128,9 @@ TEST_F(AbsenceTest, a_long_absence_opens_the_same_panels_as_a_restart)
 struct AbsenceCase {
     const char* name;
     void (*prepare)(AbsenceTest& test);
-    void (*afterReturn)(AbsenceTest& test) = [](AbsenceTest&) {}; // right after the player has returned
-    std::vector<std::string> screens = {};                        // screens that open after the return
-    std::string panel = {};                                       // panel that must be open after the return
+    void (*afterReturn)(AbsenceTest& test) = [](AbsenceTest&) {};
+    std::vector<std::string> screens = {}; // screens that open after the return
+    std::string panel = {};                // panel that must be open after the return
 };
 
 struct AbsencePlacesTest : AbsenceTest, testing::WithParamInterface<AbsenceCase> {};

@@ -176,7 +176,7 @@ TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
     EXPECT_NE(second.userId(), guest);
     EXPECT_TRUE(Context::isRegisteredGuest());
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 2);
-    const int won = 15; // a star and the coins
+    const int won = 15; // 10 coins for a new star, and the 5 that were added offline
     EXPECT_EQ(deviceSummary(), serverSummary());
     CallsMap::current().loginUser();
     second.play(4);
@@ -192,7 +192,7 @@ struct RandomActions {
     std::mt19937 random;
     int64_t coins = 500;
     std::map<std::string, int> items;
-    // Won since the last frame, so that a kill loses it.
+    // Changes since the last frame. They are not stored yet, so a kill loses them.
     int64_t newCoins = 0;
     std::map<std::string, int> newItems;
     int steps = 0;

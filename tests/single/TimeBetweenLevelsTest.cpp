@@ -26,10 +26,10 @@ constexpr PlayerCase PLAYERS[] = {{"taps_at_once", true, 37}, {"lets_the_flowers
 
 struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase> {
     LevelPlayer levelPlayer{[this](double seconds) { play(seconds); }};
-    std::vector<double> waitSeconds; // seconds, one for each pair of levels
+    std::vector<double> waitSeconds; // one for each level and the next one
     double now = 0, lastPairTime = 0;
     bool isWaiting = false;
-    int tiles = 0; // left at the last check
+    int tiles = 0; // tiles that were left on the board at the last check
 
     void play(double seconds)
     {

@@ -55,7 +55,6 @@ struct TutorialsModelTest : GameTest {
 
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    /// The tutorials of the built content.
     static Value contentTutorials() { return LoadController::current().gameData()["TUTORIALS"]; }
     /// Replaces all tutorials by these, none of which was seen yet.
     static void replaceTutorials(const Value& entries) { TutorialsModel::current().loadTutorials(entries); }

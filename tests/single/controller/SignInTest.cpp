@@ -532,7 +532,8 @@ TEST_F(SignInTest, signing_in_without_a_network_changes_nothing)
     EXPECT_FALSE(server.playerRecord(guest).isNone());
 }
 
-/// The player record of somebody who isn't new arrives just when the story opens, so the story must not open.
+/// The story is about to open for a new player. Then the record of a player arrives who has seen it already, so it must
+/// not open.
 TEST_F(SignInTest, the_screen_is_not_locked_if_a_login_ends_the_first_run)
 {
     ASSERT_TRUE(SetupMap::FIRST_RUN);

@@ -156,7 +156,7 @@ TEST_F(SoundsMapTest, sounds_and_music_stay_off_after_a_restart)
 /// Returns the duration of the longest silence in seconds.
 double longestSilence(const std::vector<float>& samples)
 {
-    constexpr size_t BLOCK_SAMPLES = 2 * 2205; // samples: 50 ms
+    constexpr size_t BLOCK_SAMPLES = 2 * 2205; // 50 ms of stereo sound
     constexpr double MAX_SILENCE_LEVEL = -55;  // decibels
     size_t silentBlocks = 0, longestBlocks = 0;
     for (size_t offset = 0; offset + BLOCK_SAMPLES <= samples.size(); offset += BLOCK_SAMPLES) {

@@ -23,7 +23,7 @@ struct BoardPlayTest : LevelViewTest, IGameScreen {
     Ref<Container> playgroundView = root->addChild(make<Container>());
     Ref<Board> board;
     std::vector<std::string> events; // names of the events that the board has sent, and of boosters that were used
-    std::string recommendedBoosters; // boosters that the game has recommended to the player
+    std::string recommendedBoosters;
 
     BoardPlayTest()
     {

@@ -834,7 +834,7 @@ TEST_F(MapFlowTest, the_animation_of_an_unneeded_item_ends_immediately)
     }
 }
 
-/// The keys fly one after the other, so the original view is deleted later.
+/// The flying key fades in where the map already shows a key. Only then is the old one deleted.
 TEST_F(MapFlowTest, keys_start_flying_at_their_visible_position)
 {
     Progress::winLevelsUpTo(13);

@@ -13,7 +13,7 @@ namespace {
 
 struct Offer {
     std::string_view panel;
-    int coins; // coins that the offer contains
+    int coins;
 };
 const Offer OFFERS[] = {{OpenPanelEvent::DEALS_PANEL.name, 1600},
                         {OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name, 1500},
