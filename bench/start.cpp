@@ -17,7 +17,7 @@ constexpr const char* CONTENT_FOLDER = "build/content";
 
 using SteadyClock = std::chrono::steady_clock;
 
-/// Runs the game until the player can do something.
+/// Runs the game until the game data and the first assets are loaded. Then the start screen shows its buttons.
 struct Session : Owner {
     const SteadyClock::time_point begin = SteadyClock::now();
     SteadyClock::time_point ready;

@@ -1,7 +1,7 @@
 // Measures the most expensive frame in each part of a session of a player with thousands of levels and many friends.
-// The limit for play is one frame of a slow phone. Other parts have higher limits because the held clock puts into one
-// frame what takes several in the real game: at the start the loading of all files, and after the arrival of a new
-// player record the writing of the player's data.
+// The limit for play is one frame of a slow phone. Other parts have higher limits because the benchmark's clock stands
+// still within a frame, so that one frame does what takes several in the real game: at the start the loading of all
+// files, and after the arrival of a new player record the writing of the player's data.
 #include "Veteran.h"
 
 #include "controller/Context.h"

@@ -59,7 +59,7 @@ constexpr Device DEVICES[] = {{"phone", 720, 1560},
                               {"tablet", 1200, 1600},
                               {"tablet-wide", 1600, 1200}};
 
-/// Alerts that are shown over a level and use its pictures. They are opened there.
+/// Alerts that need pictures which are only loaded in a level, so a level is started before they are opened.
 const std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::LEVEL_GOAL_ALERT.name,        OpenAlertEvent::EXIT_GAME_ALERT.name,
     OpenAlertEvent::PAUSED_GAME_ALERT.name,       OpenAlertEvent::OUT_OF_TIME_ALERT.name,
@@ -138,7 +138,6 @@ struct Session {
         application.play(1);
     }
 
-    /// Throws if the game does not have this language.
     static void setLanguage(const std::string& locale)
     {
         checkOption("language", locale, *LocalesPanel::SUPPORTED_LOCALES);

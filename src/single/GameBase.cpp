@@ -146,7 +146,7 @@ void GameBase::endRotation()
     hidePreloading();
 }
 
-/// The first call belongs to the start of the game. Each later one follows a loss of all textures.
+/// Called at the start of the game, and again each time after the device has lost all textures.
 void GameBase::onContextCreated()
 {
     if (std::exchange(_isDisplayReady, true))

@@ -21,7 +21,8 @@ namespace {
 
 constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
 constexpr int TIP_COUNT = 13;
-/// Seconds that the curtain waits before it opens, that the tip needs to appear, and of each fade.
+/// In seconds: how long the closed curtain waits before it opens, how long the tip needs to appear, and how long logo,
+/// texts and the simple picture need to appear or disappear.
 constexpr double OPENING_DELAY = 1, TIP_FADE_IN_TIME = 0.4, FADE_TIME = 0.3;
 constexpr const char* ANIMATION_BUNDLE = "LoadingAnim";
 
@@ -35,7 +36,7 @@ bool LoadingIndicator::hasCurtain()
 void LoadingIndicator::show()
 {
     const bool isEmpty = _state != State::HIDDEN && _usesGhostIndicator && !_ghostIndicator;
-    // the curtain's animation has been loaded since the last `show`
+    // nothing covers the screen yet, and the curtain's animation has been loaded by now: starts again with the curtain
     if (isEmpty && hasCurtain()) {
         _delayedStep.cancel();
         endCovering();
@@ -46,7 +47,7 @@ void LoadingIndicator::show()
     ++_requestCount;
     if (_state != State::OPENING)
         return;
-    _delayedStep.cancel(); // the curtain was about to open
+    _delayedStep.cancel(); // otherwise the curtain would open although another screen is loading
     if (_usesGhostIndicator) {
         Tweens::current().stop(*this);
         setAlpha(1);

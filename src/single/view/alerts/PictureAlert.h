@@ -14,7 +14,8 @@ protected:
     /// Creates the background and the frame. The two texts are only stored here; `OAlert::createChildren` shows them.
     void createFrame(const std::string& title, const std::string& message);
     Ref<Button> createButton(const std::string& name, const std::string& label, std::function<void()> action);
-    /// Adds the guide of a world. All alerts use the layout of `ServerErrorAlert` for this.
+    /// Adds the guide of world `map`, who looks sad if `isSorry` is true. All alerts use the layout of
+    /// `ServerErrorAlert` for this.
     void createMascot(int map, bool isSorry = false);
 
 private:

@@ -299,7 +299,7 @@ void LiveOpMap::onEmotionEnd(bool isWon)
         if (const auto& end = played->data().endPos)
             character->jumpTo(played->pos() + end->position, end->dir);
         goOnWhenLanded(&LiveOpMap::openChest);
-    } else if (events.checkTimeOut(false)) { // the time is over, and a panel will say so
+    } else if (events.checkTimeOut(false)) { // the panel that ends the event waits until the coins have landed
         goOnWhenLanded(&LiveOpMap::checkToFinal);
     } else {
         checkToFinal();

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int GOLD_FRAMES_MAX = 8;
 
-/// A position and size of the mole's cart on the background.
+/// Where the mole's cart stands, in pixels of the map's background. It is smaller when it is farther away.
 struct CartPosition {
     double x, y, scale;
 };

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int CHEST_FRAME_ON_CART = 3; // the frame of the chest's clip that fits on the cart
 
-/// A position and size of a cart on the background.
+/// Where a level's cart stands, in pixels of the map's background. Carts that are farther away are smaller.
 struct RailPosition {
     double x, y, scale;
 };

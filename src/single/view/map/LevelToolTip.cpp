@@ -27,7 +27,7 @@ void LevelToolTip::createChildren()
         return;
     const LayoutParts parts(*this, "LevelToolTip");
     _background = parts.add("support", make<ToolTipPlate>("levelTooltipSupport", ToolTipPlate::Edges{12, 11, 12, 315}));
-    later(0, &LevelToolTip::pointAtLevel); // the tooltip gets its position only after this event
+    later(0, &LevelToolTip::pointAtLevel); // in the next frame, when the tooltip has its position
     const Ref<LevelTooltipFrame> frame = addChild(make<LevelTooltipFrame>(*level));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("frame")), frame.get());
     frame->flatten();

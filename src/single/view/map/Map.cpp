@@ -296,7 +296,7 @@ void Map::placeParcelsAndFriends()
             node->addOccupiedAreas(*_occupiedAreas);
     for (const Rect& way : OccupiedAreas::worldButtonAreas(_mapNo))
         _occupiedAreas->add(way, 3 * OccupiedAreas::TEXT_WEIGHT); // these buttons lie above everything else
-    // The guide stands in front of everything else.
+    // The guide would hide parcels and friends behind him.
     if (const IMapControl* place = _flow->getNextLevelForCharacter())
         _occupiedAreas->add(_character->occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
     _merchant->placeParcels(*_occupiedAreas);
@@ -399,7 +399,7 @@ void Map::onCheckAvailable()
 {
     const bool hasEvents = AutoPopController::current().hasEvents();
     setTouchable(!hasEvents && !_isTreasureOpening && !_camera->isMoving());
-    if (!hasEvents) // the guide may have stopped for something that was cancelled
+    if (!hasEvents) // otherwise the guide would stand still if what he waits for was cancelled
         _character->resumeAnimation();
 }
 

@@ -27,12 +27,13 @@ struct ScreenEvent;
 
 /// What is remembered of the player's place on the map while other screens are shown.
 struct MapMemory {
-    int lastShownMap = 0;           // the number of the world that was shown last; 0 at first
-    int levelNo = 0;                // the level that was played last from here; 0 for none
-    int maxLevel = 0;               // the highest level that was visible when `levelNo` was played
-    int poiNo = 0;                  // the house that was played last; 0 for none
-    int lockNo = 0;                 // the next gate to open
-    bool isTutorialCheckDue = true; // `checkFirstTimeTutorial` has not run yet
+    int lastShownMap = 0; // the number of the world that was shown last; 0 at first
+    int levelNo = 0;      // the level that was played last from here; 0 for none
+    int maxLevel = 0;     // the highest level that was visible when `levelNo` was played
+    int poiNo = 0;        // the house that was played last; 0 for none
+    int lockNo = 0;       // the next gate to open
+    /// `MapFlow::checkFirstTimeTutorial` has not run since the launch, or since a new world was opened.
+    bool isTutorialCheckDue = true;
     std::map<int, TouchSheet::MapPos> cameraPositions = {}; // by world
 };
 
@@ -72,7 +73,7 @@ public:
     /// The areas that were occupied when the map was last updated.
     const OccupiedAreas& occupiedAreas() const { return *_occupiedAreas; }
 
-    // ---- nodes: null if they stand on the map of another world
+    // ---- levels, houses, treasures and gates: null if they stand on the map of another world
 
     /// Returns a level, or a house by the level number of its first stage.
     IMapControl* node(int levelNo) const;

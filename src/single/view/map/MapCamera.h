@@ -37,7 +37,8 @@ public:
     /// The map is moving, or about to move.
     bool isMoving() const { return isCallScheduled(&MapCamera::enableTouch); }
 
-    /// Makes the next call of `setFocusTo` do nothing.
+    /// Makes the next call of `setFocusTo` do nothing, so that the map does not move when the player returns from the
+    /// story.
     void skipNextFocus() { _skipsNextFocus = true; }
     /// Stores the position, so that `restorePosition` can show it when the player returns to this world.
     void savePosition();

@@ -71,7 +71,7 @@ public:
 protected:
     static constexpr const char *IDLE = "idle", *FLY = "fly", *SAD = "sad", *GLAD = "glad";
 
-    std::string state; // one of the names above; empty before the guide is shown
+    std::string state; // `IDLE`, `FLY`, `SAD` or `GLAD`; empty before the guide is shown
     Container& root;
     const int mapNo;
     const double scale;
@@ -81,7 +81,7 @@ protected:
     Point position;    // of the guide's feet on the map, at his destination if he is flying
     int direction = 1; // 1 if the guide looks to the right, -1 if to the left
 
-    /// Shows the clip for a state, one of the names above.
+    /// Shows the clip for a state: `IDLE`, `FLY`, `SAD` or `GLAD`.
     virtual void addAnimation(const std::string& name);
     virtual Ref<Clip> createClip(const std::string& name) const;
     /// Starts the wait for the next time that the idle guide speaks. `charge` also chooses what he will say.

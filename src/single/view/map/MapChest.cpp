@@ -144,8 +144,7 @@ double MapChest::finishItemsFlying()
 
 // ---- the next chest
 
-/// Fades the opened chest out. Its support stays for the next chest; after the last chest of the zone it disappears,
-/// too.
+/// Fades the opened chest out. The stand below it stays for the next chest, and disappears after the zone's last one.
 void MapChest::startNextLevel(std::function<void()> then)
 {
     updateCurrentChest();

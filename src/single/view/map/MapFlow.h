@@ -37,8 +37,8 @@ public:
     /// The level or house to which the guide belongs now.
     const IMapControl* getNextLevelForCharacter() const;
 
-    // ---- the last level of a world
-
+    /// Starts the tutorials that are due after the last level of a world. If a panel or a full treasure comes first,
+    /// `onTreasuresOpened` starts them.
     void checkMoveToNextMap();
     void onTreasuresOpened();
 
@@ -68,8 +68,7 @@ private:
     void onPanelClosed(const PanelEvent& event);
     /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Returns false if there is none.
     bool triggerTutorial(const char* trigger, void (MapFlow::*next)());
-    /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Without such a tutorial, calls
-    /// `next` at once.
+    /// Like `triggerTutorial`, but calls `next` at once if no tutorial waits for the trigger.
     void triggerTutorialOrContinue(const char* trigger, void (MapFlow::*next)());
     /// A tutorial is shown, or has to be shown before the player can go on.
     static bool isTutorialDue();

@@ -46,7 +46,7 @@ int MapNextStep::nextLevelNo()
     return isZoneEnd ? firstUnfinishedPoi(zone) : completed + 1;
 }
 
-/// After an older level was played again, the map only points at a house.
+/// After an older level was played again, the arrow appears only if a house is next, not for a level.
 MapNextStep MapNextStep::after(int levelNo, int mapNo)
 {
     const UserModel& user = UserModel::current();

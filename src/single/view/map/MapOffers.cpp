@@ -68,7 +68,7 @@ bool MapOffers::isSubscriptionOffered()
 
 void MapOffers::onPaid()
 {
-    timer(100ms, &MapOffers::update); // `SetupMap::IS_BUYER` is not set yet
+    timer(100ms, &MapOffers::update); // `SetupMap::IS_BUYER`, which hides the offer, is set shortly after this event
 }
 
 void MapOffers::update()

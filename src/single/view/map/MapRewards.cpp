@@ -94,7 +94,8 @@ int MapRewards::coins() const
 
 IMapControl* MapRewards::findTarget(const std::string& item) const
 {
-    if (item == ItemsModel::KEY) // not decided by mode, since items of a level may still be waiting when a house is won
+    // Looks at each item, because items of an earlier level may fly together with the gate key that a house gives.
+    if (item == ItemsModel::KEY)
         return _map.currentLock();
     const LevelsModel& levels = LevelsModel::current();
     int house = levels.getPoiByNotCollectedItem(item, ItemsModel::current().getAmount(item));

@@ -38,7 +38,7 @@ void NodeToolTip::onAdded()
 {
     if (_node) {
         setScale(TouchSheet::SCALE);
-        later(0, &NodeToolTip::pointAtNode); // the tooltip gets its position only after this event
+        later(0, &NodeToolTip::pointAtNode); // in the next frame, when the tooltip has its position
     }
     update();
 }

@@ -15,21 +15,21 @@ public:
     void createChildren() override;
     void onResize() override;
 
-    /// The end type of the level if the player declines the offer.
+    /// How the level ends if the player declines the offer: one of the constants `GameModel::END_…`.
     const std::string& ending() const { return offer.ending; }
 
 protected:
     struct Offer {
         std::string layout;                // the first part of the alert's layout keys
-        std::string helper;                // the name of the booster
-        std::string ending;                // the level's end type if the player declines
+        std::string helper;                // the name of the offered booster
+        std::string ending;                // see `ending()`
         std::string title, useButtonLabel; // keys of texts
         std::string adPlacement = {};      // the placement of the ad; empty for none
     };
     explicit BuyHelperAlert(Offer offer) : offer(std::move(offer)) { offsets = Point(); }
 
     Offer offer;
-    bool isFree = false;  // the booster costs nothing
+    bool isFree = false;  // the booster is a gift, so neither a price nor an ad is shown
     bool isTutor = false; // a tutorial explains the alert, so there is no countdown and no price
 
     /// Creates the pictures and texts that describe the booster.

@@ -81,7 +81,7 @@ void ExitGameAlert::onOpened()
     _pictures->setVisible(!TutorialsModel::isTutorialDisplayed());
 }
 
-/// Ends the level. If this was asked above an offer to continue, the player has lost instead of left.
+/// Ends the level. If this alert was opened above an offer to continue, the level counts as lost, not as left.
 void ExitGameAlert::onExit()
 {
     const auto* offer = PopUpManager::current().getPanel<BuyHelperAlert>();
