@@ -13,7 +13,6 @@
 /// `LOADING_HIDED`.
 class LoadingIndicator : public Container {
 public:
-    /// Each call of `show` has to be followed by one of `hide`.
     void show();
     void hide();
     /// True also while the curtain is closing or opening.
@@ -26,8 +25,8 @@ private:
     int _requestCount = 0;            // calls of `show` without a `hide`
     bool _usesGhostIndicator = false; // the simple picture replaces the curtain until the next `show`
     bool _areTipsShown = false;
-    int _tipNo = 1;          // the tip that is shown, from 1
-    Ref<Quad> _touchBlocker; // blocks touches on everything below the curtain
+    int _tipNo = 1; // the tip that is shown, from 1
+    Ref<Quad> _touchBlocker;
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;

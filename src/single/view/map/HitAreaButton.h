@@ -12,7 +12,7 @@ public:
     HitAreaButton(Ref<DisplayObject> view, const std::string& areaName, double scaleTo = 0);
 
     enum TapMode { UNLESS_TOOLTIP_SHOWN, ALWAYS }; // whether a tap counts while a tooltip is shown
-    /// Sets what a tap does. With an empty function, taps do nothing.
+    /// With an empty function, taps do nothing.
     void setAction(std::function<void()> onClick, TapMode taps = ALWAYS);
     /// Moves the hit area without the picture.
     void moveHitArea(Point offset);

@@ -29,7 +29,6 @@ public:
     virtual bool isLevel() const { return false; }
     virtual bool isLock() const { return false; }
 
-    /// Does the same as a tap.
     virtual void simulateTap() {}
 
     /// The point that the camera brings into the middle of the screen.

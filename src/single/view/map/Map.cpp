@@ -252,7 +252,7 @@ void Map::onResize()
     showHighlighting(lit);
 }
 
-/// After the player's very first victory the guide starts at level 1, so that the player sees how it flies to the next
+/// After the player's very first victory the guide starts at level 1, so that the player sees him fly to the next
 /// level.
 void Map::placeCharacter()
 {

@@ -64,7 +64,6 @@ public:
     Clip* view() const { return clip.get(); }
     /// The area that the guide occupies on the map, at his destination if he is flying. Empty before he is shown.
     Rect occupiedArea() const;
-    /// The area that the guide would occupy at this node.
     Rect occupiedAreaAt(const IMapControl& node) const { return areaStandingAt(positionAt(node)); }
     void clear();
 

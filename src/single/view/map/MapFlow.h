@@ -34,7 +34,7 @@ public:
     static bool isScreenOrPanelPending();
     /// `isScreenOrPanelPending` returns true, or a panel is open or about to open.
     bool isBusy() const;
-    /// The level or house to which the guide belongs now.
+    /// The level or house at which the guide should stand now.
     const IMapControl* getNextLevelForCharacter() const;
 
     /// Starts the tutorials that are due after the last level of a world. If a panel or a full treasure comes first,

@@ -17,7 +17,6 @@ public:
     // limits allow it.
     inline static Static<int> MAXIMUM_NUMBER_OF_COINS_FLY{20}, MINIMUM_NUMBER_OF_COINS_FLY{6},
         DEFAULT_COIN_FLY_VALUE{6};
-    /// How many pictures fly for this number of coins.
     static int spriteCount(int coins);
 
     ~WonCoins() override;
