@@ -134,14 +134,14 @@ void GameBase::startRotation()
     listen(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
     _renderer->root()->setVisible(false);
     showPreloading();
-    _rotationTimer.stop();
-    _rotationTimer = timer(MAX_ROTATION_COVER_TIME, &GameBase::endRotation);
+    _deviceRotationTimer.stop();
+    _deviceRotationTimer = timer(MAX_ROTATION_COVER_TIME, &GameBase::endRotation);
 }
 
 void GameBase::endRotation()
 {
     unlisten(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
-    _rotationTimer.stop();
+    _deviceRotationTimer.stop();
     _renderer->root()->setVisible(true);
     hidePreloading();
 }

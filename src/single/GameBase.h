@@ -30,7 +30,7 @@ private:
     Ref<StartPicture> _preloading;
     bool _isDisplayReady = false;
     bool _preloadingNeeded = true;
-    Timer _exitTimeout, _rotationTimer;
+    Timer _exitTimeout, _deviceRotationTimer;
 
     void initDevice();
     void onResize();

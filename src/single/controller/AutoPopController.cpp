@@ -51,7 +51,7 @@ constexpr int WELCOME_MIN_LEVEL = 3;
 constexpr int FRIENDS_MIN_LEVEL = 3;
 /// The number of a house's stage. Statistics about new players (`FunnelController`) only include the stages before it,
 /// which belong to the first two houses.
-constexpr int FIRST_UNREPORTED_POI_STAGE = 30007;
+constexpr int FIRST_POI_STAGE_WITHOUT_STATISTICS = 30007;
 /// The server may name levels after which an offer is shown. For these offers, such levels are ignored.
 constexpr std::string_view RULES_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// In the player record: the highest level that was won, and the rules that were checked since.
@@ -349,8 +349,9 @@ void AutoPopController::queueLevelEnd(const GameEndVO& game)
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
-    FunnelController::funnelPoiNo =
-        isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_POI_STAGE ? levels.getPoiLevel(game.levelNo) : 0;
+    FunnelController::funnelPoiNo = isWon(game) && !isNormal && game.levelNo < FIRST_POI_STAGE_WITHOUT_STATISTICS
+                                        ? levels.getPoiLevel(game.levelNo)
+                                        : 0;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed)
         queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
     queueEvent(MapEvent::MAP_CHARACTER,

@@ -78,7 +78,7 @@ int timeLeft(const PlayState& play)
 }
 
 constexpr std::string_view CURRENCIES[] = {"lives", "daily_bonus", "time", "unlimitedLives", "subscribe"};
-constexpr auto BONUS_CURRENCIES = std::span(CURRENCIES).first(4);
+constexpr auto BONUS_KINDS = std::span(CURRENCIES).first(4);
 constexpr std::string_view LIVE_OP_CURRENCIES[] = {"lives", "unlimitedLives"};
 constexpr std::string_view SUBSCRIPTION_CURRENCIES[] = {"lives", "unlimitedLives", "doubleCoins"};
 
@@ -487,7 +487,7 @@ void StatsController::reportBonus(const std::string& currency, int value, const 
 {
     if (value == 0 || currency.empty())
         return;
-    report("award", Value::record({{"currency_type", currencyType(currency, BONUS_CURRENCIES)},
+    report("award", Value::record({{"currency_type", currencyType(currency, BONUS_KINDS)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
                                    {"level_id", maxLevel()},

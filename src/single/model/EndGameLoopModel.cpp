@@ -330,7 +330,7 @@ Value EndGameLoopModel::currentLevelReference()
     return isSetStarted() ? Value::record({{"seed", current()._seed}, {"level", current()._currentLevel}}) : Value();
 }
 
-void EndGameLoopModel::recoverVictory(const Value& place, int score)
+void EndGameLoopModel::restoreStoredVictory(const Value& place, int score)
 {
     if (place["seed"].integer() != _seed || place["level"].integer() != _currentLevel)
         return;

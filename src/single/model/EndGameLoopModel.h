@@ -37,11 +37,12 @@ public:
     static bool isSetStarted();
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
-    /// Identifies the level that is being played, for `recoverVictory`. Returns none if it is not an endless level.
+    /// Identifies the level that is being played, for `restoreStoredVictory`. Returns none if it is not an endless
+    /// level.
     static Value currentLevelReference();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
     /// result of `currentLevelReference`.
-    void recoverVictory(const Value& place, int score);
+    void restoreStoredVictory(const Value& place, int score);
     /// The player's earlier attempts at the current level.
     AttemptVO attempt() const;
 

@@ -44,11 +44,11 @@ static const DataReaders::TuningReader tuning{CoinAwards::readTuning};
 
 namespace {
 
-void recoverVictory(const Value&)
+void restoreStoredVictory(const Value&)
 {
-    GameModel::current().recoverVictory();
+    GameModel::current().restoreStoredVictory();
 }
-const DataReaders::PlayerReader player{DataReaders::OFFERS, recoverVictory, recoverVictory};
+const DataReaders::PlayerReader player{DataReaders::OFFERS, restoreStoredVictory, restoreStoredVictory};
 
 constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size());
 constexpr int LAST_LEVEL_WITH_START_REPORT = 50;
@@ -294,7 +294,7 @@ void GameModel::saveVictory()
 }
 
 /// Waits for the next frame, when all models have read the player record.
-void GameModel::recoverVictory()
+void GameModel::restoreStoredVictory()
 {
     later(0, &GameModel::recordSavedVictory);
 }
@@ -317,9 +317,9 @@ void GameModel::recordSavedVictory()
     lastResult = {.gateUnlockedNo = -1};
     removeSavedVictory();
     if (endlessPlace)
-        EndGameLoopModel::current().recoverVictory(endlessPlace, score);
+        EndGameLoopModel::current().restoreStoredVictory(endlessPlace, score);
     else if (eventPlace)
-        LiveOpsModel::current().recoverVictory(eventPlace, score);
+        LiveOpsModel::current().restoreStoredVictory(eventPlace, score);
     else {
         MapMerchantModel::current().resumeGame(_levelNo);
         recordAttemptEnd(END_SUCCESS, *level, victory["timeToFinish"].number());

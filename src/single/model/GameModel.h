@@ -54,7 +54,7 @@ public:
     /// The victory is certain, although the last tiles may still move.
     bool isWon() const;
     /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
-    void recoverVictory();
+    void restoreStoredVictory();
 
     // ---- level
 

@@ -295,7 +295,7 @@ Value LiveOpsModel::currentLevelReference()
 }
 
 /// Makes the event the current one only for the duration of this call.
-void LiveOpsModel::recoverVictory(const Value& place, int score)
+void LiveOpsModel::restoreStoredVictory(const Value& place, int score)
 {
     setCurrentOpVO(getOpByEventId(static_cast<int>(place["event"].integer())));
     _eventLevelId = static_cast<int>(place["level"].integer());

@@ -71,11 +71,11 @@ public:
     /// Called when the board is created. Records the time, which later decides about easy deals.
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
-    /// Identifies the level that is being played, for `recoverVictory`. Returns none if it belongs to no event.
+    /// Identifies the level that is being played, for `restoreStoredVictory`. Returns none if it belongs to no event.
     static Value currentLevelReference();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
     /// result of `currentLevelReference`.
-    void recoverVictory(const Value& place, int score);
+    void restoreStoredVictory(const Value& place, int score);
 
     /// The level whose chest was won and not opened yet; -1 for none. The player already has its contents.
     int currentChestLevelId = -1;

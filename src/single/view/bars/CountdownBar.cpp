@@ -80,7 +80,7 @@ void CountdownBar::resetCountdown()
     removeEndClip();
     isInfinityTime = GameModel::current().isInfinityTime();
     clockAppearTime = CLOCK_BOOSTER_APPEAR_TIME;
-    _flyingSeconds = 0;
+    _bonusSecondsInFlight = 0;
     txtTime->setText("");
     _isClockButtonHidden = true;
     _clockButton->setVisible(false);
@@ -98,7 +98,7 @@ void CountdownBar::onTimeChanged()
 void CountdownBar::updateTime()
 {
     const int seconds = GameModel::current().timeLeft();
-    showTime(std::max(0, seconds - _flyingSeconds));
+    showTime(std::max(0, seconds - _bonusSecondsInFlight));
     if (_isClockButtonHidden ? seconds <= clockAppearTime : seconds > clockAppearTime + 1)
         slideClockButton(_isClockButtonHidden);
 }
@@ -142,7 +142,7 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     AlignUtil::pivotCenter(text.get());
     text->setPosition(fromGlobal(from));
     addChild(text);
-    _flyingSeconds += seconds;
+    _bonusSecondsInFlight += seconds;
     updateTime();
     AlignUtil::flyPath(*this, *text, txtTime->bounds().center(),
                        {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
@@ -154,7 +154,7 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
 
 void CountdownBar::onSecondsLanded(int seconds)
 {
-    _flyingSeconds -= seconds;
+    _bonusSecondsInFlight -= seconds;
     updateTime();
 }
 

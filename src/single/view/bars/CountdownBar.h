@@ -70,7 +70,7 @@ protected:
 private:
     const Ref<Button> _clockButton;
     bool _isClockButtonHidden = true;
-    int _flyingSeconds = 0; // won seconds that are not part of the shown time yet
+    int _bonusSecondsInFlight = 0; // won seconds that are not part of the shown time yet
     Ref<Quad> _touchBlocker;
 
     void onTimeChanged();

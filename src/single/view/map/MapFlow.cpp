@@ -34,7 +34,7 @@ namespace {
 
 constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether a panel, tutorial or animation has ended
 constexpr double TUTORIAL_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
-constexpr double EGL_ARROW_DELAY = 0.3, BOUNCE_DELAY = 0.1;
+constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, BOUNCE_DELAY = 0.1;
 
 bool isStartPanelOpen()
 {
@@ -44,7 +44,7 @@ bool isStartPanelOpen()
 
 /// Whether buttons for live events or an ad lie directly above the button of the endless levels. An arrow from above
 /// would cover them.
-bool isEglButtonBelowOthers()
+bool isEndlessLevelsButtonBelowOthers()
 {
     const auto hasButton = [](const Ref<LiveOpVO>& event) {
         return !event->isCounter() && event->optin && event->timeToOut() > 0;
@@ -306,7 +306,7 @@ void MapFlow::showArrow(int levelNo, bool check)
     if (levelNo < 1 || !LevelsModel::current().getLevel(levelNo))
         return;
     if (check) {
-        later(EGL_ARROW_DELAY, &MapFlow::showEglArrow);
+        later(ENDLESS_LEVELS_ARROW_DELAY, &MapFlow::showEglArrow);
         const Value ranges = Context::config()["MAX_LEVEL_SHOW_TUTORIAL_ARROW"];
         const bool isHelped = std::ranges::any_of(ranges.items(), [next = user.nextLevel()](const Value& range) {
             return range[0].integer() <= next && next <= range[1].integer();
@@ -381,7 +381,7 @@ void MapFlow::showEglArrow()
         return;
     constexpr Point CORNER_OFFSET{22, 22};
     const Rect place = button.front().bounds;
-    const bool isAslant = isEglButtonBelowOthers();
+    const bool isAslant = isEndlessLevelsButtonBelowOthers();
     Container& screen = *_map.sheet().parent(); // the arrow lies above the map, but below the screen's buttons
     _eglArrow = screen.addChildAt(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),

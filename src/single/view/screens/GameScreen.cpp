@@ -164,7 +164,7 @@ void GameScreen::createChildren()
     if (ENABLE_CURRENT_LEVEL)
         _currentLevelBar = _topBar->addChild(make<CurrentLevelBar>(_dispatcher));
     if (EndGameLoopModel::isSetStarted())
-        createEglBar();
+        createEndlessLevelBar();
     _timeLeftBar = addChild(make<TimeLeftBar>(_dispatcher));
     _helpersBar = addChild(make<HelpersBar>(_dispatcher));
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
@@ -184,18 +184,18 @@ void GameScreen::createChildren()
 }
 
 /// Creates the bar of endless levels. After a victory, the bar's animation replaces the board.
-void GameScreen::createEglBar()
+void GameScreen::createEndlessLevelBar()
 {
     const auto showCoins = [this](bool areShown) {
         _hasFlyingCoins = areShown;
         showUserBalance();
     };
-    _eglBar = _topBar->addChild(
+    _endlessLevelBar = _topBar->addChild(
         make<EglBar>(_dispatcher, EglBar::ScreenActions{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
                                                         .showBarOnly =
                                                             [this] {
                                                                 moveToTop(*_topBar);
-                                                                _topBar->moveToTop(*_eglBar);
+                                                                _topBar->moveToTop(*_endlessLevelBar);
                                                                 _game->setVisible(false);
                                                             },
                                                         .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
@@ -203,7 +203,7 @@ void GameScreen::createEglBar()
                                                             return *_userBalance;
                                                         },
                                                         .hideUserBalance = [showCoins] { showCoins(false); }}));
-    _eglBar->setActive(true);
+    _endlessLevelBar->setActive(true);
 }
 
 void GameScreen::createSettingsBar()
@@ -242,7 +242,7 @@ void GameScreen::removeChildrenOfLevel()
     _scoreBar = nullptr;
     _chestKeyBar = nullptr;
     _currentLevelBar = nullptr;
-    _eglBar = nullptr;
+    _endlessLevelBar = nullptr;
     _hasFlyingCoins = false;
     _tasksBar = nullptr;
     _timeLeftBar = nullptr;
@@ -404,7 +404,7 @@ void GameScreen::onResize()
     placeBar(_scoreBar.get(), "scoreBar");
     placeBar(_chestKeyBar.get(), "chestKeyBar");
     placeBar(_currentLevelBar.get(), "currentLevelBar");
-    placeBar(_eglBar.get(), "eglBar");
+    placeBar(_endlessLevelBar.get(), "eglBar");
     placeBar(_tasksBar.get(), "tasksBar");
     LayoutManager::apply(_userBalance.get(), layoutPrefix() + "userBalance");
     placeBarBackgrounds();
@@ -420,8 +420,8 @@ void GameScreen::onResize()
         hideBarsForFlowers(0);
     if (_poiStages)
         _poiStages->positionDoor();
-    if (_eglBar)
-        _eglBar->positionTree();
+    if (_endlessLevelBar)
+        _endlessLevelBar->positionTree();
     if (_areAllBarsHidden)
         hideBars(0, true);
     if (_blurImage)

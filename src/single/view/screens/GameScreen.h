@@ -101,7 +101,7 @@ private:
     Ref<ScoreBar> _scoreBar;
     Ref<ChestKeyBar> _chestKeyBar;
     Ref<CurrentLevelBar> _currentLevelBar;
-    Ref<EglBar> _eglBar; // only in endless levels
+    Ref<EglBar> _endlessLevelBar; // only in endless levels
     Ref<TasksBar> _tasksBar;
     Ref<TimeLeftBar> _timeLeftBar;
     Ref<LiveOpsBar> _liveOpsBar;
@@ -118,7 +118,7 @@ private:
 
     void createChildren();
     void createSettingsBar();
-    void createEglBar();
+    void createEndlessLevelBar();
     void setupListeners();
     void removeChildrenOfLevel();
     void updateActiveBars();

@@ -230,7 +230,7 @@ void MapScreen::createSheet()
     _top = addChild(make<Container>());
     _left = addChild(make<Container>());
     _bottom = addChild(make<Container>());
-    _eglButton = addChild(make<EglButton>([this] { onEglExpired(); }));
+    _endlessLevelsButton = addChild(make<EglButton>([this] { onEndlessLevelsExpired(); }));
 }
 
 void MapScreen::createTopBar()
@@ -305,8 +305,8 @@ void MapScreen::stackRightButtons()
     else
         LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
     double below = isWide ? BOTTOM_MARGIN : _moreGamesButton->isVisible() ? 2 * BUTTON_SPACING : BUTTON_SPACING;
-    _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_SPACING - below);
-    below += _eglButton->isVisible() ? BUTTON_SPACING : 0;
+    _endlessLevelsButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_SPACING - below);
+    below += _endlessLevelsButton->isVisible() ? BUTTON_SPACING : 0;
     const double advert = LayoutManager::askPoint("MapScreen.mapAdButton").y;
     _adButton->setY(AlignUtil::STAGE_HEIGHT + advert + BUTTON_SPACING - below);
     below += _adButton->isVisible() ? BUTTON_SPACING : 0;
@@ -333,7 +333,7 @@ void MapScreen::updateButtons()
     _livesBar->updateButtons();
     _offers->update();
     _dailyBonusButton->update();
-    _eglButton->update();
+    _endlessLevelsButton->update();
     stackRightButtons();
     showTexts();
 }
@@ -386,7 +386,7 @@ void MapScreen::toWorldsScreen()
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
 }
 
-void MapScreen::onEglExpired()
+void MapScreen::onEndlessLevelsExpired()
 {
     updateButtons();
     _map->flow().hideEglArrow();
@@ -484,7 +484,7 @@ std::vector<BubbleVO> MapScreen::getWorldsButtonAsTutorialBubble()
 
 std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()
 {
-    return shown() ? shown()->_eglButton->asTutorialBubble() : std::vector<BubbleVO>();
+    return shown() ? shown()->_endlessLevelsButton->asTutorialBubble() : std::vector<BubbleVO>();
 }
 
 std::vector<Rect> MapScreen::sideButtonAreas()
@@ -494,7 +494,7 @@ std::vector<Rect> MapScreen::sideButtonAreas()
     if (!screen)
         return columns;
     for (const DisplayObject* column : std::initializer_list<const DisplayObject*>{
-             screen->_left.get(), screen->_liveOpsBar.get(), screen->_eglButton.get()})
+             screen->_left.get(), screen->_liveOpsBar.get(), screen->_endlessLevelsButton.get()})
         if (const Rect area = column->bounds(Context::stage()); column->isVisible() && !area.isEmpty())
             columns.push_back(area);
     return columns;

@@ -51,7 +51,7 @@ private:
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
     Ref<DailyBonusButton> _dailyBonusButton;
-    Ref<EglButton> _eglButton;
+    Ref<EglButton> _endlessLevelsButton;
     Ref<Button> _storyButton, _worldsButton, _giftsButton, _moreGamesButton;
     Ref<Button> _adButton;
     Ref<Button> _loginButton, _earnButton, _offlineIcon;
@@ -73,7 +73,7 @@ private:
     void onLoadingHidden();
     void onPlayerLoaded();
     void onCheckAvailable();
-    void onEglExpired();
+    void onEndlessLevelsExpired();
     void onSubscriptionAward();
     void onNewStory();
     void openStory(int newPage);

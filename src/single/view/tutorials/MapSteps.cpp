@@ -199,7 +199,7 @@ void highlightWorldsButton(TutorialVO& step)
     highlightWithArrow(step, MapScreen::getWorldsButtonAsTutorialBubble());
 }
 
-void highlightEglButton(TutorialVO& step)
+void highlightEndlessLevelsButton(TutorialVO& step)
 {
     highlightWithArrow(step, MapScreen::getEglButtonAsTutorialBubble());
 }
@@ -373,7 +373,7 @@ const TutorialStep::Registration mapSteps{
     {.id = "end_game_loop",
      .isDue = hasEglButton,
      .isReached = [] { return EndGameLoopModel::current().showEndGameTutorial(); },
-     .prepare = highlightEglButton},
+     .prepare = highlightEndlessLevelsButton},
 };
 
 /// After each world, the player is congratulated and led to the next one. The last world only has the first of these

@@ -147,7 +147,7 @@ void BuyHelperAlert::resumeOffer()
 
 // ---- the player's choice
 
-bool BuyHelperAlert::tryAcceptChoice()
+bool BuyHelperAlert::claimFirstChoice()
 {
     if (std::exchange(_hasChosen, true))
         return false;
@@ -157,7 +157,7 @@ bool BuyHelperAlert::tryAcceptChoice()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (tryAcceptChoice())
+    if (claimFirstChoice())
         useOfferedHelper();
 }
 
@@ -169,13 +169,13 @@ void BuyHelperAlert::useOfferedHelper()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (tryAcceptChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (claimFirstChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 
 void BuyHelperAlert::decline()
 {
-    if (!tryAcceptChoice())
+    if (!claimFirstChoice())
         return;
     close();
     GameModel::current().endGame(offer.ending);
@@ -183,7 +183,7 @@ void BuyHelperAlert::decline()
 
 void BuyHelperAlert::askToExit()
 {
-    if (tryAcceptChoice())
+    if (claimFirstChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
@@ -192,7 +192,7 @@ void BuyHelperAlert::askToExit()
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
-    if (tryAcceptChoice())
+    if (claimFirstChoice())
         dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
                          {.initObj = {.placement = offer.adPlacement, .onClosed = [own = Weak(this)] {
                                           if (own)

@@ -58,7 +58,7 @@ private:
     void countDown(int seconds);
     void playTicks(int times);
     /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
-    bool tryAcceptChoice();
+    bool claimFirstChoice();
     void onUseClick();
     void onBuyClick();
     void useOfferedHelper();
