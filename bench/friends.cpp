@@ -7,7 +7,7 @@ namespace {
 
 constexpr int LEVELS = 2500, FRIEND_COUNT = 50;
 
-Value makeVeteran(Accounts& accounts, const std::string& name)
+Value createVeteranAccount(Accounts& accounts, const std::string& name)
 {
     const Value record = accounts.create(name), user = record["userData"];
     for (int level = 1; level <= LEVELS; ++level) {
@@ -30,7 +30,7 @@ int main()
                        .userOfToken = [](const std::string& token) { return token; }});
     for (int i = 0; i <= FRIEND_COUNT; ++i) {
         const std::string name = "member" + std::to_string(i);
-        accounts.store(name, makeVeteran(accounts, name));
+        accounts.store(name, createVeteranAccount(accounts, name));
     }
     const Value login = Value::record({{"token", "member0"}});
     return Bench::countInstructions({"friends", "instructions for the answer", 400e6}, 1, [&] {

@@ -17,7 +17,7 @@ int randomBelow(int limit)
     return static_cast<int>(random_() % static_cast<unsigned>(limit));
 }
 
-std::string makeLayout()
+std::string makeTileLayout()
 {
     std::string layout;
     for (int tile = 60 + randomBelow(90); tile > 0; --tile)
@@ -43,10 +43,10 @@ Value makeLevel(int number)
                                        {"rigDifficulty", randomBelow(2) ? "RELIEF" : "HARD"},
                                        {"chance", randomBelow(1000) / 1000.0},
                                        {"attemptRange", Value::list({4, 6})}});
-    return Value::list({number, "normal", Value::list({25, 60, 100}), rules, makeLayout()});
+    return Value::list({number, "normal", Value::list({25, 60, 100}), rules, makeTileLayout()});
 }
 
-std::string makeText()
+std::string makeRandomText()
 {
     static const char* const WORDS[] = {"the", "bird", "takes", "a", "golden", "tile", "home", "before", "rain"};
     std::string text;
@@ -62,9 +62,10 @@ Value makeGameData()
         levels.add(makeLevel(number));
     const Value texts = Value::record();
     for (int number = 0; number < 5000; ++number)
-        texts.set(
-            "panel_text_" + std::to_string(number),
-            Value::record({{"en", makeText()}, {"de", makeText()}, {"es", makeText()}, {"limit", randomBelow(200)}}));
+        texts.set("panel_text_" + std::to_string(number), Value::record({{"en", makeRandomText()},
+                                                                         {"de", makeRandomText()},
+                                                                         {"es", makeRandomText()},
+                                                                         {"limit", randomBelow(200)}}));
     return Value::record({{"LEVELS", levels}, {"TEXTS", texts}});
 }
 

@@ -13,7 +13,7 @@
 int main()
 {
     constexpr int FRAME_COUNT = 10, LARGEST_WORLD = 9;
-    constexpr double FINGER_STEP = 12; // distance that the finger moves in each frame, in stage units
+    constexpr double FINGER_STEP_PER_FRAME = 12; // distance that the finger moves in each frame, in stage units
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
     Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD));
@@ -21,12 +21,12 @@ int main()
     scene.player.play(12);
     Point finger{300, 700};
     Touches::current().begin(1, finger);
-    return Bench::countInstructions({"map", "instructions a frame", 2 * GameScene::INSTRUCTIONS_PER_MS}, FRAME_COUNT,
-                                    [&] {
-                                        for (int i = 0; i < FRAME_COUNT; ++i) {
-                                            finger.y += i < FRAME_COUNT / 2 ? FINGER_STEP : -FINGER_STEP;
-                                            Touches::current().move(1, finger);
-                                            scene.showFrame();
-                                        }
-                                    });
+    return Bench::countInstructions(
+        {"map", "instructions a frame", 2 * GameScene::INSTRUCTIONS_PER_MS}, FRAME_COUNT, [&] {
+            for (int i = 0; i < FRAME_COUNT; ++i) {
+                finger.y += i < FRAME_COUNT / 2 ? FINGER_STEP_PER_FRAME : -FINGER_STEP_PER_FRAME;
+                Touches::current().move(1, finger);
+                scene.showFrame();
+            }
+        });
 }

@@ -19,7 +19,7 @@
 int main()
 {
     constexpr int LARGEST_WORLD = 9;
-    constexpr double MEGABYTE = 1 << 20;
+    constexpr double BYTES_PER_MEGABYTE = 1 << 20;
     // allocates each texture in new memory, which the driver never writes to; textures in reused memory would be
     // counted twice
     mallopt(M_MMAP_THRESHOLD, 1 << 17);
@@ -39,7 +39,7 @@ int main()
     scene.player.openLevel(last);
     scene.showFrame();
     toMap();
-    const double pictures = Gpu::current().textureMemory() / MEGABYTE;
+    const double pictures = Gpu::current().textureBytes() / BYTES_PER_MEGABYTE;
     const double rest = GameScene::usedMegabytes() - scene.initialMegabytes;
     std::fprintf(stderr, "pictures %.1f, all else %.1f\n", pictures, rest);
     return Bench::report({"memory", "megabytes", 200}, pictures + rest);

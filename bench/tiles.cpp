@@ -34,11 +34,11 @@ int main()
     BoardScene scene;
     for (int i = 0; i < 3; ++i) // until all buffers have their final size
         zoomAndDraw(scene);
-    const int before = Gpu::current().drawCalls();
+    const int before = Gpu::current().drawCallCount();
     zoomAndDraw(scene);
-    const int drawCalls = Gpu::current().drawCalls() - before;
+    const int drawCallCount = Gpu::current().drawCallCount() - before;
     std::printf("  a frame: %.0f us while the board moves, %.1f us while it is still, %d draw calls\n",
                 measureMicroseconds([&] { zoomAndDraw(scene); }), measureMicroseconds([&] { scene.draw(); }),
-                drawCalls);
+                drawCallCount);
     return Bench::countInstructions({"tiles", "instructions a tile", 3000}, 152, [&] { zoomAndDraw(scene); });
 }

@@ -18,7 +18,7 @@ namespace {
 void playSession()
 {
     GameScene scene(Veteran::folders());
-    Bench::endFrame("the window");
+    Bench::recordFrame("the window");
     const auto play = [&](double seconds, const std::string& what) {
         for (; seconds > 1e-6; seconds -= GameScene::FRAME_SECONDS) {
             const bool isCovered = what != "start" && ScreensManager::current().isChanging();

@@ -9,7 +9,8 @@
 namespace {
 
 constexpr size_t MAX_RECORD_BYTES = 1'000'000; // a request that would make a player's record larger fails
-constexpr size_t MAX_BATCH_SIZE = 5000; // calls and the elements of their lists together; larger batches are refused
+constexpr size_t MAX_BATCH_ELEMENTS =
+    5000; // calls and the elements of their lists together; larger batches are refused
 constexpr size_t MAX_NAME_LENGTH = 200;
 constexpr int MAX_STORED_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
 constexpr const char* GUEST_PREFIX = "GUEST";
@@ -44,7 +45,7 @@ const std::vector<std::vector<const char*>> DATABASE_UPDATES{
      "WHERE json_valid(record)"},
     {"CREATE TABLE deleted (user TEXT PRIMARY KEY)"}};
 
-size_t callSize(const Value& call)
+size_t countCallElements(const Value& call)
 {
     size_t size = 1;
     for (const auto [name, value] : call["params"].members())
@@ -61,8 +62,8 @@ bool isValidBatch(const Value& batch)
 {
     size_t size = 0;
     for (const Value& call : batch.items())
-        size += callSize(call);
-    return batch.isList() && size <= MAX_BATCH_SIZE && std::ranges::all_of(batch.items(), isValidCall);
+        size += countCallElements(call);
+    return batch.isList() && size <= MAX_BATCH_ELEMENTS && std::ranges::all_of(batch.items(), isValidCall);
 }
 
 /// Returns for each kind of reward the larger amount of both.
@@ -256,7 +257,7 @@ bool Accounts::isOwnRequest(const std::string& user, const Value& params) const
 
 /// After the merge, the device repeats the guest's unanswered batches with the account's id. Some were handled already,
 /// and only their responses were lost: `processCalls` has to find these under the account's id.
-void Accounts::copyBatches(const std::string& guest, const std::string& user)
+void Accounts::copyCallBatches(const std::string& guest, const std::string& user)
 {
     _database.run("INSERT OR IGNORE INTO batches SELECT ?, id, answer FROM batches WHERE user = ?", {user, guest});
 }
@@ -272,7 +273,7 @@ Value Accounts::continueAsNewGuest(const std::string& guest, const std::string& 
     record["userData"].set("userId", newGuest);
     record["server"].set("wasGuest", guest);
     store(newGuest, record);
-    copyBatches(guest, newGuest);
+    copyCallBatches(guest, newGuest);
     return find(newGuest);
 }
 
@@ -392,7 +393,7 @@ void Accounts::mergeIntoAccount(const std::string& guest, const std::string& use
     storeOrThrow(user, record);
     _database.run("DELETE FROM players WHERE user = ?", {guest});
     _database.run("INSERT INTO merges (guest, user, record) VALUES (?, ?, ?)", {guest, user, before});
-    copyBatches(guest, user);
+    copyCallBatches(guest, user);
     _database.run("UPDATE orders SET user = ? WHERE user = ?", {user, guest});
 }
 
@@ -436,7 +437,7 @@ Value Accounts::processCalls(const Request& request)
         _database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
                       {user, endpoint.text(), writeWithoutToken(params)});
         _database.run("DELETE FROM calls WHERE id <= last_insert_rowid() - ?", {std::to_string(MAX_STORED_CALLS)});
-        if (!PlayerRecord::hasCall(endpoint.view()))
+        if (!PlayerRecord::canHandleCall(endpoint.view()))
             _options.onUnknownCall(endpoint.text());
         if (!isOwnRequest(user, params))
             continue;

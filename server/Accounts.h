@@ -80,7 +80,7 @@ private:
     Value findAuthorized(const Request& request);
     bool isOwnRequest(const std::string& user, const Value& params) const;
     bool wasDeleted(const std::string& user);
-    void copyBatches(const std::string& guest, const std::string& user);
+    void copyCallBatches(const std::string& guest, const std::string& user);
     Value continueAsNewGuest(const std::string& guest, const std::string& newGuest);
     void mergeIntoAccount(const std::string& guest, const std::string& user);
     bool hasEarnedMergeBonus(std::string guest, const std::string& user);

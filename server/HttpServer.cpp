@@ -48,7 +48,7 @@ public:
         _requestBytes = 0;
         return isHere;
     }
-    bool isWaiting() const { return _isWaiting && !_isClosed; }
+    bool isWaiting() const { return _isWaitingForLogin && !_isClosed; }
     /// Closes the connection, which also ends a read or write that is waiting.
     void disconnect()
     {
@@ -92,7 +92,7 @@ private:
     std::atomic<int64_t>& _traffic;
     int _port = 0;
     TimePoint _deadline = RealTime::now() + IDLE_TIMEOUT;
-    mutable std::atomic<bool> _isWaiting = false;
+    mutable std::atomic<bool> _isWaitingForLogin = false;
     std::atomic<bool> _isClosed = false;
     std::array<char, 16'384> _buffer;
     size_t _bufferStart = 0, _bufferEnd = 0; // the part of the buffer that has not been read yet
@@ -104,9 +104,9 @@ private:
         pollfd place = {.fd = _socket, .events = what};
         if (left <= 0ms || ::poll(&place, 1, 0) > 0)
             return left > 0ms;
-        _isWaiting = true;
+        _isWaitingForLogin = true;
         const bool isReady = ::poll(&place, 1, static_cast<int>(left.count())) > 0;
-        _isWaiting = false;
+        _isWaitingForLogin = false;
         return isReady;
     }
     void readAddress(int (*ask)(int, sockaddr*, socklen_t*), std::string& ip, int& port) const

@@ -36,7 +36,7 @@ void PlayerRecord::mergeGuest(const Value& record, const Value& guest, const Val
             theme->mergeGuest(record, guest, shared, context);
 }
 
-bool PlayerRecord::hasCall(std::string_view endpoint)
+bool PlayerRecord::canHandleCall(std::string_view endpoint)
 {
     return std::ranges::any_of(Feature::all(),
                                [endpoint](const Feature* theme) { return theme->queuedCalls.contains(endpoint); });

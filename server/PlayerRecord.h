@@ -11,7 +11,7 @@ struct PlayerRecord {
     /// must not be added again: the record of a new player, or the record of an earlier guest from which this guest has
     /// continued and which the account has already merged.
     static void mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext& context);
-    static bool hasCall(std::string_view endpoint);
+    static bool canHandleCall(std::string_view endpoint);
     /// Handles a queued call. Returns none if no feature answers it.
     static Value handleQueuedCall(const PlayerCall& call, std::string_view endpoint);
 };

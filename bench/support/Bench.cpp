@@ -14,7 +14,7 @@ const std::string FRAME_NAME_PREFIX = "bench frame ";
 
 /// Starts this program again under valgrind and returns the number of instructions that valgrind prints at the end.
 /// Returns 0 if that fails.
-double runUnderValgrind(const std::string& output = "/dev/null", const std::string& options = "")
+double countInstructionsUnderValgrind(const std::string& output = "/dev/null", const std::string& options = "")
 {
     setenv("BENCH_PROGRAM", std::filesystem::read_symlink("/proc/self/exe").c_str(), 1);
     setenv("BENCH_OUTPUT", output.c_str(), 1);
@@ -38,7 +38,7 @@ struct Frame {
 };
 
 /// Reads the file that valgrind has written about one thread in one frame.
-Frame readFrame(const std::filesystem::path& path)
+Frame readMeasuredFrame(const std::filesystem::path& path)
 {
     std::ifstream file(path);
     Frame frame;
@@ -61,7 +61,7 @@ int Bench::countInstructions(const Metric& figure, double pieces, const std::fun
         CALLGRIND_STOP_INSTRUMENTATION;
         return 0;
     }
-    const double result = runUnderValgrind() / pieces;
+    const double result = countInstructionsUnderValgrind() / pieces;
     if (result <= 0) {
         std::printf("%s could not be counted: is valgrind installed?\n", figure.name.c_str());
         return 1;
@@ -88,11 +88,11 @@ int Bench::countWorstFrames(const std::vector<std::pair<std::string, Metric>>& p
         kept ? kept : std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()));
     std::filesystem::remove_all(folder);
     std::filesystem::create_directories(folder);
-    runUnderValgrind(folder / "frame", "--separate-threads=yes");
+    countInstructionsUnderValgrind(folder / "frame", "--separate-threads=yes");
     std::vector<Frame> worst(parts.size());
     for (const auto& file : std::filesystem::directory_iterator(folder))
         if (file.path().string().ends_with("-01")) // the main thread's files; there is one for each frame
-            if (const Frame frame = readFrame(file); !frame.name.empty())
+            if (const Frame frame = readMeasuredFrame(file); !frame.name.empty())
                 for (size_t i = 0; i < parts.size(); ++i)
                     if (frame.name.starts_with(parts[i].first) && frame.instructions > worst[i].instructions)
                         worst[i] = frame;
@@ -111,7 +111,7 @@ int Bench::countWorstFrames(const std::vector<std::pair<std::string, Metric>>& p
     return result;
 }
 
-void Bench::endFrame(const std::string& name)
+void Bench::recordFrame(const std::string& name)
 {
     const std::string mark = FRAME_NAME_PREFIX + name;
     CALLGRIND_DUMP_STATS_AT(mark.c_str());

@@ -29,8 +29,8 @@ public:
     /// valgrind, so everything before this call has to give the same result each time. `work` runs twice; only the
     /// second run counts.
     static int countInstructions(const Metric& figure, double pieces, const std::function<void()>& work);
-    /// Counts the instructions of the main thread in the most expensive frame of `course`, which has to call `endFrame`
-    /// after each frame.
+    /// Counts the instructions of the main thread in the most expensive frame of `course`, which has to call
+    /// `recordFrame` after each frame.
     static int countWorstFrame(const Metric& figure, const std::function<void()>& course)
     {
         return countWorstFrames({{"", figure}}, course);
@@ -44,5 +44,5 @@ public:
     /// files for it.
     static bool isUnderValgrind();
     /// Ends a frame and gives it a name, which is printed if the frame is the most expensive one.
-    static void endFrame(const std::string& name);
+    static void recordFrame(const std::string& name);
 };

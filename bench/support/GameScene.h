@@ -77,7 +77,7 @@ struct GameScene {
     {
         for (; seconds > 1e-6; seconds -= FRAME_SECONDS) {
             showFrame();
-            Bench::endFrame(name + ", " + std::to_string(Clock::current().seconds()) + " s");
+            Bench::recordFrame(name + ", " + std::to_string(Clock::current().seconds()) + " s");
         }
     }
 };

@@ -46,7 +46,7 @@ private:
         for (auto& [number, level] : user.levels)
             for (int stage = 0; stage < 3; ++stage) {
                 user.attempt(number, stage) = {stage, 1, now - 1000 * number, now - 900 * number, stage, 90};
-                level.firstStart = level.lastStart = now - 1000 * number;
+                level.firstStartTime = level.lastStartTime = now - 1000 * number;
                 StorageManager::current().setOpenedChests(number, Value::list({"item1", "undo", "coins"}));
                 CallsMap::current().saveUserData({.levelNo = number,
                                                   .score = level.highScore,

@@ -51,7 +51,7 @@ Value awardTrophy(const PlayerCall& call)
     return {};
 }
 
-Value rewardRating(const PlayerCall& call)
+Value giveRatingReward(const PlayerCall& call)
 {
     const Value user = call.record["userData"], platform = call.params["platform"];
     if ((platform != "iOS" && platform != "Android") || user["ratings"][platform.view()])
@@ -61,7 +61,7 @@ Value rewardRating(const PlayerCall& call)
     return {};
 }
 
-Value setCustomTimes(const PlayerCall& call)
+Value storeZoneAndChestTimes(const PlayerCall& call)
 {
     for (const char* name : {"finishedZoneTimestamp", "lastOpenedChestTimestamp"})
         if (call.params["data"].has(name))
@@ -107,8 +107,8 @@ const Feature::Registration ACCOUNT{{.initRecord = initRecord,
                                                      {"setTutorialStep", setTutorialStep},
                                                      {"setStoryNo", setStoryNo},
                                                      {"awardTrophy", awardTrophy},
-                                                     {"rateGame", rewardRating},
-                                                     {"customData", setCustomTimes},
+                                                     {"rateGame", giveRatingReward},
+                                                     {"customData", storeZoneAndChestTimes},
                                                      {"storePoiData", storePoiTime}}}};
 
 } // namespace

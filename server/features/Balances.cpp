@@ -28,7 +28,7 @@ Value awardMapPrize(const PlayerCall& call)
 }
 
 /// Gives the reward for active play, at most once in `ACTIVE_TIME_DURATION` seconds.
-Value awardActiveTime(const PlayerCall& call)
+Value giveActiveTimeReward(const PlayerCall& call)
 {
     const Value serverData = call.record["server"], config = call.context.config();
     if (call.context.callTime < serverData["activeTimeFrom"].integer())
@@ -46,7 +46,7 @@ Value findPlacement(const CallContext& context, const Value& name)
     return {};
 }
 
-Value rewardVideo(const PlayerCall& call)
+Value giveVideoReward(const PlayerCall& call)
 {
     const Value placement = findPlacement(call.context, call.params["name"]);
     if (!placement)
@@ -88,7 +88,7 @@ const Feature::Registration BALANCES{{.initRecord = initRecord,
                                                       {"removeCoins", removeCoins},
                                                       {"removeCash", removeCash},
                                                       {"single/awardMapPrize", awardMapPrize},
-                                                      {"setPlacement", rewardVideo}},
-                                      .directCalls = {{"awardActiveTimeBonus", awardActiveTime}}}};
+                                                      {"setPlacement", giveVideoReward}},
+                                      .directCalls = {{"awardActiveTimeBonus", giveActiveTimeReward}}}};
 
 } // namespace

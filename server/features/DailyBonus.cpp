@@ -58,7 +58,7 @@ Value pickRandomRow(const Value& rows)
     return {};
 }
 
-Value toReward(const Value& award)
+Value convertSpinAward(const Value& award)
 {
     const Value helper = award["helper"];
     if (!helper)
@@ -97,7 +97,7 @@ Value spin(const PlayerCall& call)
     const Value row = pickRandomRow(call.context.tables["SERVER_DAILY_BONUS"]["paytable"]);
     if (row.isNone())
         return {};
-    giveReward(call, toReward(row["award"]));
+    giveReward(call, convertSpinAward(row["award"]));
     giveReward(call, call.params["awards"]);
     if (isDue) {
         spins.set("day", std::min(MAX_DAYS_IN_ROW, daysInRow(spins, call.context) + 1));

@@ -16,7 +16,7 @@ void initRecord(const Value& record, const CallContext&)
 
 /// Starts a set of endless levels. A set with at least one victory is not replaced: then a second device has started
 /// another one while it was offline.
-Value startSet(const PlayerCall& call)
+Value startLevelSet(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
     if (set["active"] && set["current_level"].integer() > 1)
@@ -45,7 +45,7 @@ Value levelEntry(const Value& set, const Value& level)
 }
 
 /// Calls of earlier versions of the game have no seed, and are taken to be about the present set.
-bool isOfAnotherSet(const Value& set, const Value& params)
+bool isOfAnotherLevelSet(const Value& set, const Value& params)
 {
     return params.has("seed") && params["seed"] != set["seed"];
 }
@@ -54,7 +54,7 @@ bool isOfAnotherSet(const Value& set, const Value& params)
 Value winLevel(const PlayerCall& call)
 {
     const Value set = call.record["endGame"], &params = call.params;
-    if (isOfAnotherSet(set, params)) {
+    if (isOfAnotherLevelSet(set, params)) {
         giveReward(call, params["awards_data"]);
         return {};
     }
@@ -78,7 +78,7 @@ Value winLevel(const PlayerCall& call)
 
 Value loseLevel(const PlayerCall& call)
 {
-    if (isOfAnotherSet(call.record["endGame"], call.params))
+    if (isOfAnotherLevelSet(call.record["endGame"], call.params))
         return {};
     const Value attempts = levelEntry(call.record["endGame"], call.params["end_game_level"]);
     if (attempts.isNone())
@@ -100,7 +100,7 @@ Value setEndTime(const PlayerCall& call)
     return set["expire"];
 }
 
-Value removeEndTime(const PlayerCall& call)
+Value removeLevelSetEndTime(const PlayerCall& call)
 {
     if (call.record["endGame"]["seed"])
         call.record["endGame"].set("expire", {});
@@ -131,11 +131,11 @@ void mergeGuest(const Value& record, const Value& guest, const Value&, const Cal
 
 const Feature::Registration ENDLESS_LEVELS{{.initRecord = initRecord,
                                             .mergeGuest = mergeGuest,
-                                            .queuedCalls = {{"single/startEndGame", startSet},
+                                            .queuedCalls = {{"single/startEndGame", startLevelSet},
                                                             {"single/completeEndGame", winLevel},
                                                             {"single/failEndGame", loseLevel},
                                                             {"single/setEndGameExpire", setEndTime},
-                                                            {"single/removeEndGameExpire", removeEndTime},
+                                                            {"single/removeEndGameExpire", removeLevelSetEndTime},
                                                             {"single/setEndGameActive", setActive}}}};
 
 } // namespace

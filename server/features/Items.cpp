@@ -35,7 +35,7 @@ Value findEntry(const Value& list, const Value& name)
 }
 
 /// Calls the function for each entry of a list such as "12,40,".
-void forEachInList(std::string_view places, const auto& take)
+void forEachCommaSeparated(std::string_view places, const auto& take)
 {
     for (size_t end; (end = places.find(',')) != std::string_view::npos; places.remove_prefix(end + 1))
         take(places.substr(0, end));
@@ -53,9 +53,9 @@ PlaceCounts addFoundPlaces(const Value& item, const Value& others)
     constexpr size_t MAX_INFO_LENGTH = 20'000;
     std::string places = item["info"].text();
     std::set<std::string, std::less<>> had;
-    forEachInList(places, [&](std::string_view place) { had.emplace(place); });
+    forEachCommaSeparated(places, [&](std::string_view place) { had.emplace(place); });
     PlaceCounts counts;
-    forEachInList(others.view(), [&](std::string_view place) {
+    forEachCommaSeparated(others.view(), [&](std::string_view place) {
         if (had.contains(place))
             ++counts.known;
         else if (places.size() + place.size() < MAX_INFO_LENGTH) {
@@ -83,7 +83,7 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
     std::vector<int64_t> finds(gates.size() + 1);
     for (const Value& item : items.items())
         if (item["name"].view().starts_with("item"))
-            forEachInList(item["info"].view(), [&](std::string_view level) {
+            forEachCommaSeparated(item["info"].view(), [&](std::string_view level) {
                 ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).integer()) - gates.begin())];
             });
     Treasures full;
@@ -99,8 +99,8 @@ Treasures fullTreasures(const Value& items, const CallContext& context)
 Treasures openedTreasures(const Value& items, const CallContext& context)
 {
     Treasures paid = fullTreasures(items, context);
-    forEachInList(findEntry(items, FULL_TREASURES_ITEM)["info"].view(),
-                  [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
+    forEachCommaSeparated(findEntry(items, FULL_TREASURES_ITEM)["info"].view(),
+                          [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
     return paid;
 }
 
@@ -117,7 +117,7 @@ void updateFullTreasures(const Value& items, Treasures paid, const CallContext& 
             ++count;
         }
     };
-    forEachInList(before.view(), add);
+    forEachCommaSeparated(before.view(), add);
     for (const std::string& treasure : fullTreasures(items, context))
         add(treasure);
     if (places == before.view())

@@ -37,7 +37,7 @@ size_t findOrAddLevel(const Value& user, int64_t level)
     return numbers.size() - 1;
 }
 
-Value stageEntry(const Value& user, size_t place, int64_t stage)
+Value findOrAddStageEntry(const Value& user, size_t place, int64_t stage)
 {
     if (!user[ATTEMPTS_KEY][place].isList())
         user[ATTEMPTS_KEY].set(place, Value::list());
@@ -81,7 +81,7 @@ Value startAttempt(const PlayerCall& call)
     const int64_t level = call.params["level"].integer(), now = call.context.callTime;
     if (level < 1 || level > MAX_LEVEL)
         return {};
-    const Value attempts = stageEntry(user, findOrAddLevel(user, level), call.params["difficulty"].integer());
+    const Value attempts = findOrAddStageEntry(user, findOrAddLevel(user, level), call.params["difficulty"].integer());
     const bool isEasy = static_cast<bool>(call.params["em"]);
     if (!attempts[FIRST_TIME_INDEX])
         attempts.set(FIRST_TIME_INDEX, now);
@@ -114,7 +114,7 @@ Value saveResult(const PlayerCall& call)
 
     addAmount(user[isLost ? "realLevelFails" : "realLevelWins"], place, 1);
     addAmount(user["fuuuFactor"], place, isClose);
-    const Value attempts = stageEntry(user, place, params["difficulty"].integer());
+    const Value attempts = findOrAddStageEntry(user, place, params["difficulty"].integer());
     addAmount(attempts, FAILS_INDEX, isLost);
     addAmount(attempts, CLOSE_FAILS_INDEX, isClose);
     attempts.set(DEAL_MODE_INDEX, toAmount(params["rig_mode"]));

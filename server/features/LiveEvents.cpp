@@ -94,14 +94,14 @@ void updateEnergy(const Value& event, const CallContext& context)
     lives.set(TIME_INDEX, now.time);
 }
 
-bool hasEnergy(const Value& event)
+bool usesEnergy(const Value& event)
 {
     return event["lives"][SLOTS_INDEX].integer() > 0;
 }
 
 void addEnergy(const Value& event, const CallContext& context, int by)
 {
-    if (!hasEnergy(event))
+    if (!usesEnergy(event))
         return;
     updateEnergy(event, context);
     const Value lives = event["lives"];
@@ -112,7 +112,7 @@ void addEnergy(const Value& event, const CallContext& context, int by)
 /// Adds energy up to the number of slots. Energy above that number is kept.
 void addEnergyUpToMaximum(const Value& event, const CallContext& context, const Value& amount)
 {
-    if (!hasEnergy(event))
+    if (!usesEnergy(event))
         return;
     updateEnergy(event, context);
     const Value lives = event["lives"];
@@ -129,9 +129,9 @@ void addUnlimitedEnergy(const Value& event, const CallContext& context, const Va
 
 void removeOldEvents(const Value& events, int64_t now)
 {
-    constexpr int64_t KEEP_SECONDS = 4 * WEEK;
+    constexpr int64_t MAX_SECONDS_SINCE_END = 4 * WEEK;
     for (size_t i = events.size(); i-- > 0;)
-        if (events[i]["event_end"].integer() + KEEP_SECONDS < now)
+        if (events[i]["event_end"].integer() + MAX_SECONDS_SINCE_END < now)
             events.remove(i);
 }
 
@@ -201,7 +201,7 @@ void giveEventRewards(const PlayerCall& call, const Value& event, const Value& r
     for (const Value& reward : rewards.items())
         if (reward["name"] != "liveops_life")
             giveRewardList(call, Value::list({reward}));
-        else if (hasEnergy(event) && reward["unlimitedFor"])
+        else if (usesEnergy(event) && reward["unlimitedFor"])
             addUnlimitedEnergy(event, call.context, reward["unlimitedFor"]);
         else
             addEnergyUpToMaximum(event, call.context, reward["amount"]);
@@ -242,7 +242,7 @@ Value acknowledgeEvent(const PlayerCall& call)
 Value refillEnergy(const PlayerCall& call)
 {
     const Value event = findEvent(call.record, call.params["eventId"]);
-    if (call.params["unlimitedFor"] && hasEnergy(event))
+    if (call.params["unlimitedFor"] && usesEnergy(event))
         addUnlimitedEnergy(event, call.context, call.params["unlimitedFor"]);
     else
         addEnergyUpToMaximum(event, call.context, call.params["amount"]);

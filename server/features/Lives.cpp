@@ -98,7 +98,7 @@ void initRecord(const Value& record, const CallContext& context)
 }
 
 /// Adds the present lives and the time at which they were counted, since the response may be delayed.
-void addCurrentLives(const Value& response, const CallContext& context)
+void updateLivesInResponse(const Value& response, const CallContext& context)
 {
     updateLives(response, context);
     response["lives"].set("at", response["server"]["livesTime"]);
@@ -106,7 +106,7 @@ void addCurrentLives(const Value& response, const CallContext& context)
 
 void fillResponse(const PlayerCall& call)
 {
-    addCurrentLives(call.record, call.context);
+    updateLivesInResponse(call.record, call.context);
     call.record.set("buyLivesPackages", call.context.tables["SERVER_BUY_LIVES_PACKAGES"]);
 }
 
@@ -148,7 +148,7 @@ Value addLife(const PlayerCall& call)
 Value getLives(const PlayerCall& call)
 {
     const Value response = call.record.copy();
-    addCurrentLives(response, call.context);
+    updateLivesInResponse(response, call.context);
     response["lives"].set("orders", response["server"]["livesOrders"]);
     return response["lives"];
 }

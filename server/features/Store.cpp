@@ -126,14 +126,14 @@ Value verifyOrder(const PlayerCall& call)
 /// delayed: players who come each day at different hours get one each day.
 Value giveDailyGift(const PlayerCall& call)
 {
-    constexpr int64_t MAX_DELAY = 4 * 3600;
+    constexpr int64_t MAX_GIFT_DELAY = 4 * 3600;
     const Value subscription = call.record["server"]["subscription"];
     const int64_t due = subscription["nextGift"].integer(), gifts = giftsLeft(subscription);
     if (subscription["end"].integer() <= call.context.callTime ||
         due > call.context.arrivalTime + MAX_CLOCK_DIFFERENCE || gifts == 0)
         return {};
     subscription.set("gifts", gifts - 1);
-    subscription.set("nextGift", std::max(due, call.context.callTime - MAX_DELAY) +
+    subscription.set("nextGift", std::max(due, call.context.callTime - MAX_GIFT_DELAY) +
                                      toAmount(call.context.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
         giveReward(call, award);
@@ -208,7 +208,7 @@ Value endProgressiveSale(const PlayerCall& call)
 
 /// Adds the guest's remaining subscription to the account's, since both were paid. `shared` is the part that the
 /// account has already received.
-void addSubscription(const Value& serverData, const Value& guest, const Value& shared, int64_t now)
+void mergeSubscription(const Value& serverData, const Value& guest, const Value& shared, int64_t now)
 {
     const auto timeLeft = [now](const Value& one) { return std::max<int64_t>(0, one["end"].integer() - now); };
     const auto gifts = [&](const Value& one) { return timeLeft(one) > 0 ? giftsLeft(one) : 0; };
@@ -226,8 +226,8 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
     for (const Value& order : from["orders"].items())
         if (std::ranges::find(serverData["orders"].items(), order) == serverData["orders"].items().end())
             serverData["orders"].add(order);
-    addSubscription(serverData["subscription"], from["subscription"], shared["server"]["subscription"],
-                    context.callTime);
+    mergeSubscription(serverData["subscription"], from["subscription"], shared["server"]["subscription"],
+                      context.callTime);
     for (const char* sale : {"specialSale", "progressiveSale"})
         if (from[sale]["end"].integer() > serverData[sale]["end"].integer())
             serverData.set(sale, from[sale].copy());

@@ -212,7 +212,7 @@ TEST_F(GameServerTest, a_repeated_batch_counts_once)
 {
     const std::string guest = createGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
     const auto report = [&](const std::string& user, const std::string& id) {
-        httplib::Headers headers = headersOf(user);
+        httplib::Headers headers = authHeaders(user);
         headers.emplace("MESSAGEID", id);
         return post("/api/processCalls", headers, {{"data", coins}}).status;
     };
@@ -327,7 +327,7 @@ TEST_F(GameServerTest, two_servers_can_use_one_database)
 {
     const std::string guest = createGuest();
     GameServer other({.databaseFile = folder.path() + "/players.db"});
-    const httplib::Headers headers = headersOf(guest);
+    const httplib::Headers headers = authHeaders(guest);
     std::vector<std::thread> players;
     for (const int port : {server->port(), other.port()})
         players.emplace_back([&headers, port] {
@@ -352,7 +352,7 @@ TEST_F(GameServerTest, compressed_requests_have_the_same_size_limit)
     const std::string guest = createGuest(), zeros(200'000'000, '0');
     httplib::Client client = this->client();
     client.set_compress(true);
-    const auto answer = client.Post("/api/processCalls", headersOf(guest), "data=" + zeros, "text/plain");
+    const auto answer = client.Post("/api/processCalls", authHeaders(guest), "data=" + zeros, "text/plain");
     EXPECT_TRUE(!answer || answer->status == 413) << answer->status;
 }
 
@@ -411,10 +411,10 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
     }
     httplib::Client attacker = client();
     const httplib::MultipartFormDataItems parts = {{"data", "[" + good + "]", "", ""}};
-    EXPECT_EQ(attacker.Post("/api/processCalls", headersOf(guest), parts)->status, 400);
+    EXPECT_EQ(attacker.Post("/api/processCalls", authHeaders(guest), parts)->status, 400);
     for (const char* body : {"", "data", "data=%", "data=%5", "data=%zz", "&&=&", "xdata=[]", "data=\xff\xfe"})
         EXPECT_EQ(
-            attacker.Post("/api/processCalls", headersOf(guest), body, "application/x-www-form-urlencoded")->status,
+            attacker.Post("/api/processCalls", authHeaders(guest), body, "application/x-www-form-urlencoded")->status,
             400)
             << body;
     EXPECT_EQ(storedRecordText(guest), before);
@@ -467,7 +467,7 @@ TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
                  {"abcdefgh", sign(guest + data + "abcdefgh"), 200},
                  {"", sign(guest + data + "null"), 200}};
     for (const auto& [messageId, signature, status] : cases) {
-        httplib::Headers headers = headersOf(guest);
+        httplib::Headers headers = authHeaders(guest);
         headers.insert({{"MESSAGEID", messageId}, {"SIGNATURE", signature}});
         EXPECT_EQ(post("/api/processCalls", headers, {{"data", data}}).status, status) << messageId;
         if (status != 200) {

@@ -83,7 +83,7 @@ struct OldPlayersTest : ServerTest {
     }
     int repeatBatch(const std::string& user) const
     {
-        httplib::Headers headers = headersOf(user);
+        httplib::Headers headers = authHeaders(user);
         headers.emplace("MESSAGEID", "lostlost");
         return post("/api/processCalls", headers, {{"data", R"([{"endpoint": "addCoins", "params": {"amount": 7}}])"}})
             .status;

@@ -97,12 +97,15 @@ struct ServerTest : testing::Test {
     /// Sends a request with the player's secret, and stores a new secret from the response, as the game does.
     Response call(const std::string& endpoint, const std::string& user, const std::string& data) const
     {
-        const Response answer = post("/api/" + endpoint, headersOf(user), {{"data", data}});
+        const Response answer = post("/api/" + endpoint, authHeaders(user), {{"data", data}});
         if (const Value value = answer.value(); value["secret"])
             secrets[value.has("userData") ? value["userData"]["userId"].text() : user] = value["secret"].text();
         return answer;
     }
-    httplib::Headers headersOf(const std::string& user) const { return {{"USERID", user}, {"SECRET", secrets[user]}}; }
+    httplib::Headers authHeaders(const std::string& user) const
+    {
+        return {{"USERID", user}, {"SECRET", secrets[user]}};
+    }
     Response get(const std::string& path) const
     {
         const auto answer = client().Get(path);

@@ -90,9 +90,9 @@ struct AbsenceTest : GameTest {
     /// Closes panels until the map is free. Returns their names in this order.
     Panels closeAll()
     {
-        constexpr int QUIET_SECONDS = 8; // seconds without a new panel, after which no more will open
+        constexpr int SECONDS_WITHOUT_PANEL = 8; // seconds without a new panel, after which no more will open
         Panels closed;
-        for (int quiet = 0; quiet < QUIET_SECONDS; ++quiet) {
+        for (int quiet = 0; quiet < SECONDS_WITHOUT_PANEL; ++quiet) {
             run->play(1);
             if (const Panels now = openPanels(); !now.empty()) {
                 closed.push_back(now.front());
@@ -370,7 +370,7 @@ TEST_F(AbsenceTest, the_map_changes_to_the_language_that_was_chosen_on_the_table
     OtherDevice{server}.setLanguage("de");
     run->suspend(MINUTE);
     run->play(3);
-    EXPECT_TRUE(run->isOnScreen(LangManager::current().getLangIn("de", "button_sale")));
+    EXPECT_TRUE(run->isOnScreen(LangManager::current().getLangForLocale("de", "button_sale")));
 }
 
 /// The game is suspended for a day, instead of being closed.

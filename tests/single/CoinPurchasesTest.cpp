@@ -152,10 +152,10 @@ struct ShopTest : GameTest, Owner {
     {
         player.tap(LevelPlayer::gameScreen().getHelperAsTutorialBubble(name).bounds.center());
     }
-    void removeAllMatches()
+    void leaveNoFreePair()
     {
         ASSERT_TRUE(LevelPlayer::board());
-        LevelPlayer::removeAllMatches();
+        LevelPlayer::leaveNoFreePair();
         Context::dispatcher().send(BoardEvent::BOARD_STABLE);
         run->play(1);
     }
@@ -284,13 +284,13 @@ const SaleCase SALE_CASES[] = {
     {"time_over_in_a_house", booster(Boosters::EXTRA_TIME), PRICE_BUTTON,
      [](ShopTest& at) { at.startLevel(HOUSE), at.setTimeLeft(); }},
     {"no_pair", booster(Boosters::SHUFFLE), PRICE_BUTTON,
-     [](ShopTest& at) { at.startLevel(OTHER_LEVEL), at.removeAllMatches(); }},
+     [](ShopTest& at) { at.startLevel(OTHER_LEVEL), at.leaveNoFreePair(); }},
     {"no_pair_in_time", booster(Boosters::EXTRA_TIME_RESHUFFLE), PRICE_BUTTON,
-     [](ShopTest& at) { at.startLevel(LEVEL, 1), at.removeAllMatches(); }},
+     [](ShopTest& at) { at.startLevel(LEVEL, 1), at.leaveNoFreePair(); }},
     {"no_pair_in_the_loop", booster(Boosters::SHUFFLE), PRICE_BUTTON,
-     [](ShopTest& at) { at.startEndlessLevel(), at.removeAllMatches(); }},
+     [](ShopTest& at) { at.startEndlessLevel(), at.leaveNoFreePair(); }},
     {"no_pair_in_an_event", booster(Boosters::SHUFFLE), PRICE_BUTTON,
-     [](ShopTest& at) { at.startEventLevel(), at.removeAllMatches(); }},
+     [](ShopTest& at) { at.startEventLevel(), at.leaveNoFreePair(); }},
     {"magnifying_glass", booster(Boosters::MAG_GLASS), Boosters::MAG_GLASS, [](ShopTest& at) { at.startLevel(LEVEL); }},
     {"lamp", booster(Boosters::LAMP), Boosters::LAMP, [](ShopTest& at) { at.startLevel(LEVEL); }},
     {"bomb", booster(Boosters::BOMB), Boosters::BOMB, [](ShopTest& at) { at.startLevel(HOUSE); }},

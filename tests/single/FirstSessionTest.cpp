@@ -137,10 +137,10 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
         constexpr size_t MANY_HIGHLIGHTS = 10; // then all tiles are highlighted
         if (step.bubbles.size() < MANY_HIGHLIGHTS)
             for (const BubbleVO& bubble : step.bubbles) {
-                constexpr double HIGHLIGHT_TO_MESSAGE_RATIO = 4, MAX_COVERED = 0.1;
+                constexpr double HIGHLIGHT_TO_MESSAGE_AREA_RATIO = 4, MAX_COVERED = 0.1;
                 const double size = bubble.bounds.width * bubble.bounds.height;
                 const Rect covered = intersect(message, bubble.bounds);
-                EXPECT_TRUE(size > HIGHLIGHT_TO_MESSAGE_RATIO * message.width * message.height ||
+                EXPECT_TRUE(size > HIGHLIGHT_TO_MESSAGE_AREA_RATIO * message.width * message.height ||
                             covered.width * covered.height <= MAX_COVERED * size)
                     << "the text covers the highlight at " << bubble.bounds.x << ", " << bubble.bounds.y;
             }
@@ -168,7 +168,7 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
         if (MapPlayer::shownTutorial() != hint)
             return;
         checkTutorial(*hint, "");
-        if (random.randomChance(0.3)) {
+        if (random.randomBool(0.3)) {
             const std::string id = hint->initObj.as<TutorialInit>().step.id;
             random.rotateDevice();
             run->play(0.7);
@@ -184,14 +184,14 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
         if (GetParam().habit == Habit::TAPS_EVERYWHERE)
             for (int taps = random.randomBelow(3); taps > 0; --taps)
                 random.tapAnything();
-        if (GetParam().habit != Habit::CLOSES_ALL || random.randomChance(0.3))
+        if (GetParam().habit != Habit::CLOSES_ALL || random.randomBool(0.3))
             return;
         if (MapPlayer::shownTutorial())
             return levelPlayer.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
         for (const Button* button : RandomPlayer::tappableButtons())
             if (button->name == "closeButton" || button->name == "cancelButton" || button->name == "skipButton")
                 return levelPlayer.tap(*button);
-        if (random.randomChance(0.1))
+        if (random.randomBool(0.1))
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
     /// The player has no lives left, and returns the next day.
@@ -287,11 +287,12 @@ struct FirstLevelsTest : GameTest, testing::WithParamInterface<GuidedPlayer> {
     /// a pair only glows after some seconds.
     void play(double seconds)
     {
-        constexpr double MAX_SECONDS_ON_BOARD = 10, MAX_SECONDS = 1.5;
+        constexpr double MAX_UNGUIDED_SECONDS_ON_BOARD = 10, MAX_SECONDS = 1.5;
         run->play(seconds);
         const bool isSilent = Guidance::isWaitingForPlayer() && Guidance::find().source.empty();
         secondsWithoutInstruction = isSilent ? secondsWithoutInstruction + seconds : 0;
-        const double most = GameRun::screenName() == ScreensMap::GAME_SCREEN ? MAX_SECONDS_ON_BOARD : MAX_SECONDS;
+        const double most =
+            GameRun::screenName() == ScreensMap::GAME_SCREEN ? MAX_UNGUIDED_SECONDS_ON_BOARD : MAX_SECONDS;
         if (secondsWithoutInstruction > most && secondsWithoutInstruction - seconds <= most)
             ADD_FAILURE() << "nothing tells what to do after\n" << log;
     }

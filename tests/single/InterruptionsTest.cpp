@@ -124,7 +124,7 @@ TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
             interruptions.play(seconds);
             for (int tap = 0; tap < TAPS_PER_PANEL; ++tap) {
                 random.tapAnything();
-                interruptions.play(random.randomChance(0.3) ? 2 : 0.1);
+                interruptions.play(random.randomBool(0.3) ? 2 : 0.1);
             }
             run->play(20); // until everything that flies has landed
             closeAll();

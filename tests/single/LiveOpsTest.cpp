@@ -638,14 +638,14 @@ TEST_F(LiveOpsTest, a_new_event_is_joined_when_the_network_comes_back)
 
 /// A training event in which each stage has one level, with a chest.
 struct EventChestsTest : LiveOpsTest {
-    static constexpr int STAGES = 20;
+    static constexpr int STAGE_COUNT = 20;
 
     EventChestsTest() : LiveOpsTest(optionsWithChests()) {}
     static GameServer::Options optionsWithChests()
     {
         GameServer::Options options = optionsWithTraining();
         const Value event = options.tableChanges["SERVER_LIVE_OPS"][size_t{0}], levels = Value::list();
-        for (int id = 1; id <= STAGES; ++id) {
+        for (int id = 1; id <= STAGE_COUNT; ++id) {
             const Value level = event["levels"][size_t{0}].copy();
             level.set("id", id);
             for (const char* part : {"chest", "rewards"})
@@ -668,7 +668,7 @@ TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
     run->application.setFrameDuration(1.0 / 12);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     openEventMap();
-    for (int level = 1; level <= STAGES; ++level) {
+    for (int level = 1; level <= STAGE_COUNT; ++level) {
         SCOPED_TRACE(level);
         beginLevel(level);
         ASSERT_TRUE(player.takeAllTiles());

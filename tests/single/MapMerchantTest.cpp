@@ -552,7 +552,7 @@ TEST_F(MapMerchantTest, parcels_are_next_to_their_levels_and_cover_none)
         play(6);
         const Map& map = *MapScreen::shownMap();
         for (const auto& [number, level] : map.levels())
-            level->setShown(true);
+            level->setVisibleIfReleased(true);
         int parcels = 0;
         for (const auto& [number, level] : map.levels()) {
             if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0))) {

@@ -367,7 +367,7 @@ TEST_F(MapNextStepTest, the_arrow_to_the_next_level_is_visible_after_a_repeated_
 /// The house, its arrow and the next level leave little space for the speech bubble.
 TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide)
 {
-    constexpr double NEAR = 200; // from the guide's head, so a bubble below his feet is near, too
+    constexpr double MAX_GUIDE_DISTANCE = 200; // from the guide's head, so a bubble below his feet is near, too
     run->loadPanelAssets();
     int speeches = 0;
     for (const int level : {45, 95, 107, 111, 115, 202, 335}) {
@@ -379,7 +379,8 @@ TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide
         const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
         speeches += speech != nullptr;
         if (speech)
-            EXPECT_LT((speech->toGlobal({}) - guide.toGlobal({0, -80})).length(), NEAR) << "after " << level;
+            EXPECT_LT((speech->toGlobal({}) - guide.toGlobal({0, -80})).length(), MAX_GUIDE_DISTANCE)
+                << "after " << level;
         EXPECT_EQ(MapFaults::checkNextStep(), std::vector<std::string>()) << "after " << level;
     }
     EXPECT_GE(speeches, 3) << "there must be space for a speech bubble at most houses";

@@ -16,7 +16,7 @@
 namespace {
 
 struct NetworkConditionsTest : testing::Test {
-    static constexpr double MAX_SECONDS = 100; // after which a test stops waiting and fails
+    static constexpr double MAX_WAIT_SECONDS = 100; // after which a test stops waiting and fails
 
     TestFolder folder;
     GameServer server{SERVER_OPTIONS};
@@ -63,7 +63,7 @@ struct NetworkConditionsTest : testing::Test {
     {
         constexpr double STEP_SECONDS = 0.25;
         double seconds = 0;
-        for (; !end() && seconds < MAX_SECONDS; seconds += STEP_SECONDS) {
+        for (; !end() && seconds < MAX_WAIT_SECONDS; seconds += STEP_SECONDS) {
             if (run->isOnScreen("Just play"))
                 run->tap("Just play");
             run->play(STEP_SECONDS);
@@ -231,7 +231,7 @@ TEST_F(NetworkConditionsTest, a_new_player_can_begin_after_the_first_response)
         run->play(2.5);
         EXPECT_TRUE(LoadController::ASSETS_LOADED) << network;
         double seconds = 2.5;
-        for (; !run->isOnScreen("Just play") && seconds < MAX_SECONDS; seconds += 0.25)
+        for (; !run->isOnScreen("Just play") && seconds < MAX_WAIT_SECONDS; seconds += 0.25)
             run->play(0.25);
         EXPECT_LE(seconds, longest) << network;
         EXPECT_TRUE(run->userId().starts_with("GUEST")) << network;
@@ -273,7 +273,7 @@ TEST_F(NetworkConditionsTest, a_new_player_can_begin_on_a_slow_network_after_a_f
             run->command(std::string("network ") + network);
             run->tap("okButton");
             double seconds = 0;
-            for (; !run->isOnScreen("Just play") && seconds < MAX_SECONDS; seconds += 0.25)
+            for (; !run->isOnScreen("Just play") && seconds < MAX_WAIT_SECONDS; seconds += 0.25)
                 run->play(0.25);
             EXPECT_LE(seconds, 22);
             EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());

@@ -20,7 +20,7 @@
 
 namespace {
 
-GameServer::Options serverWithFriends()
+GameServer::Options optionsWithFriends()
 {
     GameServer::Options options = SERVER_OPTIONS;
     options.friends = "server/friends.json";
@@ -40,7 +40,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     int attempts = 0;
     std::string fault;
 
-    PlayWithoutLivesTest() : GameTest(serverWithFriends()) {}
+    PlayWithoutLivesTest() : GameTest(optionsWithFriends()) {}
 
     void SetUp() override
     {
@@ -129,9 +129,10 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     /// Checks that a restart, which loads the record from the server, changes neither coins nor lives.
     void expectSameAtServer()
     {
-        constexpr int MAX_SECONDS = 330; // a failed check of a purchase is repeated within five minutes
+        constexpr int MAX_SYNC_SECONDS = 330; // a failed check of a purchase is repeated within five minutes
         run->command("network on");
-        for (int second = 0; second < MAX_SECONDS && (!LoadController::IS_ENDPOINT_INITED || hasOpenCalls()); ++second)
+        for (int second = 0; second < MAX_SYNC_SECONDS && (!LoadController::IS_ENDPOINT_INITED || hasOpenCalls());
+             ++second)
             run->play(1);
         const auto tell = [] {
             return std::pair(UserModel::current().coins(), lives().hasUnlimitedLives() ? -1 : lives().fullLives());
@@ -159,15 +160,15 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     {
         random.step();
         run->command("purchase cancel"); // the player can't pay
-        player.play(random.randomChance(0.1) ? 2 : 0.05);
-        if (random.randomChance(0.01))
+        player.play(random.randomBool(0.1) ? 2 : 0.05);
+        if (random.randomBool(0.01))
             changeNetwork();
-        if (random.randomChance(0.005)) {
+        if (random.randomBool(0.005)) {
             random.addNote("in the background for some minutes");
             for (int minutes = random.randomBelow(10); minutes > 0; --minutes)
                 player.play(60);
         }
-        if (random.randomChance(0.002)) {
+        if (random.randomBool(0.002)) {
             random.addNote("kill");
             kill();
             begin();

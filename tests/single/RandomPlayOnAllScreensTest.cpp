@@ -321,7 +321,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         const int before = GameModel::current().gameSessionsCounter;
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
         ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, MAX_STEPS) &&
-                    (random.randomChance(0.3) || sensible.playUntil(isMapFree, MAX_STEPS)))
+                    (random.randomBool(0.3) || sensible.playUntil(isMapFree, MAX_STEPS)))
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history() << "\nand then " << sensible.log().substr(sensible.log().size() * 9 / 10);
     }
@@ -363,7 +363,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
     for (int turn = 0; turn < numberFromEnvironment("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
         for (int step = 10 + random.randomBelow(50); step > 0; --step) {
             random.step();
-            player.play(random.randomChance(0.1) ? 2 : 0.1);
+            player.play(random.randomBool(0.1) ? 2 : 0.1);
             ASSERT_EQ(monitor->fault(), "") << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
                                             << history();
             ASSERT_NO_FATAL_FAILURE(expectNoFaults(MapFaults::checkBackground(), turn));

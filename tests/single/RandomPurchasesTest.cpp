@@ -75,7 +75,7 @@ struct RandomPurchasesTest : GameTest, Owner {
         start();
         run->loadPanelAssets();
         listen(Context::dispatcher(), HelperEvent::ACTIVATE_HELPER, &RandomPurchasesTest::onBooster);
-        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &RandomPurchasesTest::onLost);
+        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &RandomPurchasesTest::onLevelLost);
         hasLost = false;
     }
     void onBooster(const HelperEvent& event)
@@ -83,7 +83,7 @@ struct RandomPurchasesTest : GameTest, Owner {
         ++boosters;
         spent += HelpersModel::current().getHelper(event.helper)->cost;
     }
-    void onLost() { hasLost = true; }
+    void onLevelLost() { hasLost = true; }
     /// Opens a level with few coins, and ends its time.
     void playLevel()
     {

@@ -485,7 +485,7 @@ TEST_F(StartTest, a_player_deleted_during_a_level_leaves_it)
             if (isWon) {
                 ASSERT_TRUE(player.takeAllTiles());
             } else {
-                LevelPlayer::removeAllMatches();
+                LevelPlayer::leaveNoFreePair();
                 GameModel::current().boardStable();
             }
             run.play(moment);

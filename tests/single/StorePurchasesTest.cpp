@@ -15,11 +15,11 @@
 namespace {
 
 /// Ids of products that are sold for money, one of each kind. Each test buys them all.
-const std::string PRODUCTS[] = {"6001", "1001", "2001", "7001", "4001", "8001", "9001"};
+const std::string PRODUCT_IDS[] = {"6001", "1001", "2001", "7001", "4001", "8001", "9001"};
 /// The product that is only offered for a limited time.
 constexpr const char* LIMITED_OFFER = "8001";
 /// Id of an hour of unlimited lives, which is sold for coins.
-const std::string HOUR_OF_LIVES = "5002";
+const std::string HOUR_OF_LIVES_ID = "5002";
 
 /// What happens from the start screen on. The steps are debug commands, "buy", "buy lives" and "restart".
 struct Scenario {
@@ -29,7 +29,7 @@ struct Scenario {
 
     friend void PrintTo(const Scenario& story, std::ostream* out) { *out << story.name; }
 };
-constexpr size_t PRODUCT_COUNT = std::size(PRODUCTS);
+constexpr size_t PRODUCT_COUNT = std::size(PRODUCT_IDS);
 const Scenario SCENARIOS[] = {
     {"bought", {"buy"}, PRODUCT_COUNT},
     {"cancelled", {"purchase cancel", "buy"}, 0},
@@ -57,7 +57,7 @@ constexpr System SYSTEMS[] = {{"Android", "Linux"}, {"iOS", "iPhone OS 14.4 iPho
 using Belongings = std::map<std::string, int64_t>;
 
 /// Reads a player record of the server or the device, which have the same form.
-Belongings belongingsOf(const Value& record)
+Belongings readBelongings(const Value& record)
 {
     Belongings all{{"coins", record["userData"]["coins"].integer()},
                    {"cash", record["userData"]["cash"].integer()},
@@ -123,7 +123,7 @@ public:
         ProfileModel::current().enableSpecialSale(LIMITED_OFFER);
         play(1);
         _user = GameRun::userId();
-        _initialBelongings = belongingsOf(StorageManager::current().getUserData());
+        _initialBelongings = readBelongings(StorageManager::current().getUserData());
     }
     /// Continues with the files of another simulation, as they were at this moment.
     StoreSimulation(const StoreSimulation& other, const Snapshot& moment)
@@ -159,11 +159,11 @@ public:
         if (step == "restart")
             start(Clock::current().unixTime());
         else if (step == "buy lives")
-            LivesModel::current().buyLives(HOUR_OF_LIVES);
+            LivesModel::current().buyLives(HOUR_OF_LIVES_ID);
         else if (step == "buy again")
-            ProductsModel::current().purchaseProduct(PRODUCTS[0]);
+            ProductsModel::current().purchaseProduct(PRODUCT_IDS[0]);
         else if (step == "buy")
-            for (const std::string& id : PRODUCTS)
+            for (const std::string& id : PRODUCT_IDS)
                 ProductsModel::current().purchaseProduct(id);
         else
             _run->command(step);
@@ -199,9 +199,9 @@ public:
         Belongings expected = belongingsPaidFor();
         expected["hours"] += countBoughtHours();
         expected["coins"] -=
-            countBoughtHours() * std::lround(ProductsModel::current().getProductById(HOUR_OF_LIVES)->price);
-        EXPECT_EQ(belongingsOf(_gameServer->playerRecord(_user)), expected) << when << ", at the server";
-        EXPECT_EQ(belongingsOf(StorageManager::current().getUserData()), expected) << when << ", on the device";
+            countBoughtHours() * std::lround(ProductsModel::current().getProductById(HOUR_OF_LIVES_ID)->price);
+        EXPECT_EQ(readBelongings(_gameServer->playerRecord(_user)), expected) << when << ", at the server";
+        EXPECT_EQ(readBelongings(StorageManager::current().getUserData()), expected) << when << ", on the device";
         EXPECT_EQ(UserModel::current().coins(), expected["coins"]) << when << ", on the screen";
         EXPECT_TRUE(UncheckedPurchases::all().empty()) << when;
         const bool isOfferSold =
@@ -256,7 +256,7 @@ private:
     /// How often an hour of lives was bought for coins: these are the hours that no payment explains.
     int64_t countBoughtHours() const
     {
-        return belongingsOf(_gameServer->playerRecord(_user))["hours"] - belongingsPaidFor()["hours"];
+        return readBelongings(_gameServer->playerRecord(_user))["hours"] - belongingsPaidFor()["hours"];
     }
 };
 

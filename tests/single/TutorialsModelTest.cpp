@@ -578,7 +578,7 @@ TEST_F(TutorialsModelTest, the_clock_is_not_taught_over_an_offer)
     addItems(LEVEL, 1); // from the second chest on there is a time limit
     ASSERT_TRUE(player.openLevel(LEVEL));
     run->play(2);
-    LevelPlayer::removeAllMatches();
+    LevelPlayer::leaveNoFreePair();
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
                                {.seconds = SECONDS_LEFT - GameModel::current().timeLeft()});
     Context::dispatcher().send(BoardEvent::BOARD_STABLE);
@@ -640,7 +640,7 @@ TEST_F(TutorialsModelTest, plants_are_only_taught_when_two_of_them_are_free)
     Progress::winLevelsUpTo(40);
     replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
-    LevelPlayer::removeAllMatches();
+    LevelPlayer::leaveNoFreePair();
     const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().grid().getSelectableTiles();
     replaceTutorials(R"([{"id": "meet_flowers", "trigger": ["a"]}])");
     tiles[0]->setSymbol("61");
@@ -759,7 +759,7 @@ TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a
     ASSERT_TRUE(player.openLevel(1));
     ASSERT_TRUE(player.takePair());
     run->play(1);
-    LevelPlayer::removeAllMatches();
+    LevelPlayer::leaveNoFreePair();
     ASSERT_FALSE(LevelPlayer::board()->boardUtils().hasNextMatch());
     EXPECT_TRUE(LevelPlayer::board()->checkEndingAndReshuffle());
     run->play(1.5);
@@ -795,7 +795,7 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
             Context::dispatcher().addListener<OpenAlert<ContinueInit>>(
                 type, listener,
                 [&](const OpenAlert<ContinueInit>& alert) { offers += alert.initObj.isFree ? "free " : "sold "; });
-        LevelPlayer::removeAllMatches();
+        LevelPlayer::leaveNoFreePair();
         for (int look = 0; look < 20; ++look) {
             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             run->play(0.1);

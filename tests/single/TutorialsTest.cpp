@@ -194,13 +194,13 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
     /// Waits a few seconds for a tutorial that comes by itself, and tests it. False if no new one has come.
     bool testNextTutorial()
     {
-        constexpr double MAX_SECONDS = 4, MAX_SECONDS_AT_CHESTS = 9;
+        constexpr double MAX_SECONDS_TO_TUTORIAL = 4, MAX_SECONDS_AT_CHESTS = 9;
         const Board* board = LevelPlayer::board();
         const bool isPlaying = GameModel::current().playing && board && PopUpManager::current().panelsNo() == 0;
         const bool isAtFirstChests =
             GameModel::current().levelNo() == 2 && EventsMap::isOpen(OpenPanelEvent::CHESTS_PANEL.name);
         const double most = isAtFirstChests                  ? MAX_SECONDS_AT_CHESTS
-                            : !isPlaying                     ? MAX_SECONDS
+                            : !isPlaying                     ? MAX_SECONDS_TO_TUTORIAL
                             : board->taps().matchesNo() == 0 ? 1
                                                              : 0.1;
         for (double waited = 0; waited < most && !MapPlayer::shownTutorial(); waited += 0.1)
@@ -391,7 +391,7 @@ TEST_P(TutorialsTest, tutorials_when_the_player_finds_no_pair)
             MapPlayer::followTutorial(*MapPlayer::shownTutorial(), levelPlayer), run->play(1);
         PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         if (isDeadEnd)
-            LevelPlayer::removeAllMatches();
+            LevelPlayer::leaveNoFreePair();
         const std::set<std::string> expected = isDeadEnd ? std::set<std::string>{"level3_1_helper", "level3_2_helper"}
                                                          : std::set<std::string>{"level_helper_shuffle"};
         for (int looks = 0; looks < 600 && !std::ranges::includes(seenTutorials, expected); ++looks) {
@@ -463,7 +463,7 @@ TEST_P(TutorialsTest, warnings_before_the_stage_of_an_event_is_reset)
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"exit_reset_training_progress", [] { Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT); }},
         {"fail_reset_training_progress", [this] {
-             LevelPlayer::removeAllMatches();
+             LevelPlayer::leaveNoFreePair();
              Context::dispatcher().send(BoardEvent::BOARD_STABLE);
              run->play(3);
              EXPECT_TRUE(run->tap("closeButton"));

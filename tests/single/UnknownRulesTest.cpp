@@ -118,7 +118,7 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<NewPlayer> {
         if (!doesNotKnow(UnknownRule::SHUFFLES, "level3_1_helper") || level < 2 ||
             BoardUtils::current().removedTiles < 4)
             return;
-        LevelPlayer::removeAllMatches();
+        LevelPlayer::leaveNoFreePair();
         Context::dispatcher().send(BoardEvent::BOARD_STABLE);
         player.play(2);
     }

@@ -278,7 +278,7 @@ void winFirstWorld()
 constexpr int EARLIER_LEVEL = 5;
 
 /// Collects all keys of the first zone's treasure but one, which is in the chest of `EARLIER_LEVEL`.
-void fillTreasureButOne()
+void fillTreasureExceptOneKey()
 {
     const auto gathered = [] { return UserModel::current().getAllKeysByZone(1); };
     const int need = TreasuresModel::current().getTreasureByZoneAndKeys(1, gathered())->keys;
@@ -323,7 +323,7 @@ const VictoryCase VICTORY_CASES[] = {
      {"treasureRewardPanel"},
      "",
      false,
-     fillTreasureButOne},
+     fillTreasureExceptOneKey},
 };
 
 /// The game is killed after the player has joined the event, but before the panel that introduces it has opened.

@@ -183,7 +183,7 @@ TEST_F(WorldsTest, nothing_covers_the_next_step_after_a_victory)
 TEST_F(WorldsTest, no_friends_picture_covers_the_number_of_a_level)
 {
     constexpr Rect FACE_AREA{14, 8, 64, 70}, NUMBER_AREA{-30, -18, 60, 36};
-    constexpr Point TIP_POSITION{46, 96};
+    constexpr Point PIN_TIP_POSITION{46, 96};
     constexpr double MAX_COVERED = 0.25, BUTTON_RADIUS = 50; // radius of a level's button with its stars
     GameRun::command("login known");
     UserModel::current().setToken("friend");
@@ -203,7 +203,7 @@ TEST_F(WorldsTest, no_friends_picture_covers_the_number_of_a_level)
             const DisplayObject* pin = GameRun::find(*level, "friend");
             ASSERT_TRUE(pin) << number;
             const Rect face = (level->matrix() * pin->matrix()).boundsOf(FACE_AREA);
-            const Point tip = level->matrix() * (pin->matrix() * TIP_POSITION);
+            const Point tip = level->matrix() * (pin->matrix() * PIN_TIP_POSITION);
             for (const auto& [other, near] : levels) {
                 EXPECT_LT(intersect(face, near->matrix().boundsOf(NUMBER_AREA)).area() / NUMBER_AREA.area(),
                           MAX_COVERED)

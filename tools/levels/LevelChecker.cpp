@@ -17,7 +17,7 @@ struct WinRange {
 const std::map<std::string, WinRange> WIN_RANGES{
     {"easy", {85, 100}}, {"normal", {70, 97}}, {"hard", {35, 75}}, {"feast", {60, 95}}};
 
-constexpr size_t MIN_FREE_AT_START = 6;
+constexpr size_t MIN_FREE_TILES_AT_START = 6;
 
 /// Takes any two free tiles at a time, whatever their symbols, until the board is empty. Returns whether that succeeds.
 /// With `kept` tiles it leaves these, and returns whether they are all free at the same time.
@@ -76,7 +76,7 @@ int LevelChecker::reliablePercentWon(Game game)
 
 LevelChecker::Rates LevelChecker::measure()
 {
-    checkStart();
+    checkFreeTilesAtStart();
     checkMarkedTiles();
     const auto rate = [this](const SimulatedPlayer& player, const LevelVO::Symbols& symbols, const char* task) {
         return percentWon([&] { return player.play(*deal(symbols, task)).has_value(); });
@@ -133,7 +133,7 @@ void LevelChecker::measureGoldRates(Rates& rates)
 /// once.
 void LevelChecker::checkGold(const Rates& rates)
 {
-    constexpr int MAX_FREE_AT_START = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // number of games out of 100
+    constexpr int MAX_FREE_AT_START_PERCENT = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // number of games out of 100
     const PlainBoard board(_level, _level.tilesDuplicate);
     const auto marked = markedPairs();
     const auto isFree = [&board](const FixedTiles& pair) {
@@ -142,7 +142,7 @@ void LevelChecker::checkGold(const Rates& rates)
     if (!marked.empty() && std::ranges::all_of(marked, isFree))
         return;
     const std::string mend = "; mark tiles further in, or let tools/content/levels/maker/mark.mjs do it";
-    if (rates.goldFreeAtStartPercent > MAX_FREE_AT_START + maxSamplingError(MAX_FREE_AT_START))
+    if (rates.goldFreeAtStartPercent > MAX_FREE_AT_START_PERCENT + maxSamplingError(MAX_FREE_AT_START_PERCENT))
         addFault("the golden pair lies free at the start of " + std::to_string(rates.goldFreeAtStartPercent) +
                  " of 100 games" + mend);
     else if (rates.goldFoundEarlyPercent > MAX_FOUND_EARLY + maxSamplingError(MAX_FOUND_EARLY))
@@ -161,10 +161,10 @@ int LevelChecker::maxSamplingError(int rate, int tasks) const
         std::ceil(STANDARD_DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _gamesPerTask))));
 }
 
-void LevelChecker::checkStart()
+void LevelChecker::checkFreeTilesAtStart()
 {
     const size_t free = PlainBoard(_level, _level.tilesDuplicate).grid().getSelectableTiles().size();
-    if (free < MIN_FREE_AT_START)
+    if (free < MIN_FREE_TILES_AT_START)
         addFault("only " + std::to_string(free) +
                  " tiles are free at the start; change the layout so that 8 or more are");
 }

@@ -41,7 +41,7 @@ private:
     std::vector<std::string> _faults;
 
     void addFault(const std::string& mistake) { _faults.push_back(_levelFile.path + ": " + mistake); }
-    void checkStart();
+    void checkFreeTilesAtStart();
     void checkMarkedTiles();
     void checkDifficulty(int wins);
     void checkChests(const Rates& rates);

@@ -105,7 +105,7 @@ Views findCoveringViews(const Element& thing)
 
 // ---- size of the covered part
 
-Pixels pictureWithout(const Views& views)
+Pixels captureWithout(const Views& views)
 {
     // not 0, because a button that was hidden takes no taps for a moment after it is shown again
     constexpr double ALMOST_TRANSPARENT = 0.001;
@@ -133,13 +133,13 @@ int colorDifference(const Pixels& one, const Pixels& other, size_t pixel)
 /// or too little of a single letter to notice.
 int coveredPercent(const Element& thing, const Views& covers)
 {
-    constexpr int VISIBLE_DIFFERENCE = 24; // smaller differences of a color channel can't be seen
+    constexpr int MIN_VISIBLE_DIFFERENCE = 24; // smaller differences of a color channel can't be seen
     // allowed covered parts: of a button's area, and of a square as high as a letter
-    constexpr double MAX_COVERED_BUTTON = 0.1, MAX_COVERED_LETTER = 0.04;
+    constexpr double MAX_COVERED_BUTTON_PART = 0.1, MAX_COVERED_LETTER = 0.04;
     Views both = covers;
     both.push_back(thing.view.get());
-    const Pixels all = pictureWithout({}), withoutThing = pictureWithout({thing.view.get()}),
-                 withoutCovers = pictureWithout(covers), withoutBoth = pictureWithout(both);
+    const Pixels all = captureWithout({}), withoutThing = captureWithout({thing.view.get()}),
+                 withoutCovers = captureWithout(covers), withoutBoth = captureWithout(both);
     const double unit = all.width / Stage::current().stageWidth();
     const Rect room =
         intersect({thing.bounds.x * unit, thing.bounds.y * unit, thing.bounds.width * unit, thing.bounds.height * unit},
@@ -149,12 +149,12 @@ int coveredPercent(const Element& thing, const Views& covers)
         for (auto x = static_cast<size_t>(room.x); x < static_cast<size_t>(room.right()); ++x) {
             const size_t pixel = y * static_cast<size_t>(all.width) + x;
             const int alone = colorDifference(withoutCovers, withoutBoth, pixel);
-            seen += alone > VISIBLE_DIFFERENCE;
-            lost += alone > VISIBLE_DIFFERENCE && colorDifference(all, withoutThing, pixel) < alone / 2;
+            seen += alone > MIN_VISIBLE_DIFFERENCE;
+            lost += alone > MIN_VISIBLE_DIFFERENCE && colorDifference(all, withoutThing, pixel) < alone / 2;
         }
     const TextField* text = thing.text();
     const double letter = text ? text->fittedSize() * text->matrixTo(nullptr).d * unit : 0;
-    return lost > (text ? MAX_COVERED_LETTER * letter * letter : MAX_COVERED_BUTTON * seen)
+    return lost > (text ? MAX_COVERED_LETTER * letter * letter : MAX_COVERED_BUTTON_PART * seen)
                ? std::max(1, 100 * lost / seen)
                : 0;
 }

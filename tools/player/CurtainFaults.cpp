@@ -19,7 +19,7 @@ bool isOnScreen(const DisplayObject& view)
     return false;
 }
 
-void collectAbove(const DisplayObject& view, std::vector<std::string>& faults)
+void reportViewsAbove(const DisplayObject& view, std::vector<std::string>& faults)
 {
     const Container& group = *view.parent();
     for (size_t i = *group.indexOf(view) + 1; i < group.childCount(); ++i)
@@ -35,8 +35,8 @@ std::vector<std::string> CurtainFaults::find()
     const Container& layer = *LayersManager::current().getLayer(LayersManager::TOP_LAYER);
     for (const Ref<DisplayObject>& child : layer.children())
         if (const auto* curtain = dynamic_cast<const LoadingIndicator*>(child.get())) {
-            collectAbove(*curtain, faults);
-            collectAbove(layer, faults);
+            reportViewsAbove(*curtain, faults);
+            reportViewsAbove(layer, faults);
         }
     return faults;
 }

@@ -28,7 +28,7 @@ Point centerOf(const DisplayObject& view)
     return view.transformedBounds(view.matrixTo(nullptr)).center();
 }
 
-Guidance fromTutorial(const TutorialPanel& hint)
+Guidance guidanceFromTutorial(const TutorialPanel& hint)
 {
     const auto step = hint.initObj.as<TutorialInit>().step;
     Guidance guidance{.source = step.id};
@@ -58,14 +58,14 @@ const Image* findArrow(const Container& container, const Texture& look)
 }
 
 /// Returns the position that the tip of the arrow points at, if that is on the screen.
-Guidance fromArrow()
+Guidance guidanceFromArrow()
 {
-    constexpr double DISTANCE_FROM_TIP = 45;
+    constexpr double DISTANCE_FROM_ARROW_TIP = 45;
     const Ref<Texture> look = AssetsManager::current().getTexture("panels/tutorialArrow");
     const Image* arrow = look ? findArrow(Context::stage(), *look) : nullptr;
     if (!arrow)
         return {};
-    const Point target = arrow->toGlobal({look->width() / 2, look->height() + DISTANCE_FROM_TIP});
+    const Point target = arrow->toGlobal({look->width() / 2, look->height() + DISTANCE_FROM_ARROW_TIP});
     return AlignUtil::stageRect().contains(target) ? Guidance{"an arrow", {target}} : Guidance();
 }
 
@@ -77,7 +77,7 @@ Guidance fromButton()
                : Guidance();
 }
 
-Guidance fromGlowingTiles()
+Guidance guidanceFromGlowingTiles()
 {
     const Board* board = LevelPlayer::board();
     Guidance guidance;
@@ -101,14 +101,14 @@ bool hasManyHighlights(const TutorialPanel& hint)
 Guidance Guidance::find()
 {
     if (const TutorialPanel* hint = MapPlayer::shownTutorial()) {
-        const Guidance pair = hasManyHighlights(*hint) ? fromGlowingTiles() : Guidance();
-        return pair.tapPositions.empty() ? fromTutorial(*hint) : pair;
+        const Guidance pair = hasManyHighlights(*hint) ? guidanceFromGlowingTiles() : Guidance();
+        return pair.tapPositions.empty() ? guidanceFromTutorial(*hint) : pair;
     }
     if (PopUpManager::current().panelsNo() > 0 ||
         ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return fromButton();
     const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
-    return isInLevel ? fromGlowingTiles() : fromArrow();
+    return isInLevel ? guidanceFromGlowingTiles() : guidanceFromArrow();
 }
 
 bool Guidance::isWaitingForPlayer()

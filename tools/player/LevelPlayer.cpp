@@ -59,11 +59,11 @@ bool LevelPlayer::openLevel(int level)
         return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&
                gameScreen().isGameActive() && gameScreen().playground().isTouchable();
     };
-    if (findOnMap(level))
+    if (findLevelOnMap(level))
         return playUntil([&] {
             if (const Button* button = RandomPlayer::findButton("playButton"))
                 tap(*button);
-            else if (IMapControl* place = findOnMap(level))
+            else if (IMapControl* place = findLevelOnMap(level))
                 tapOnMap(*place);
             return hasBegun();
         });
@@ -76,7 +76,7 @@ bool LevelPlayer::openLevel(int level)
 }
 
 /// Returns the level's view on the shown map, or null if the map is moving or the level can't be played there.
-IMapControl* LevelPlayer::findOnMap(int level)
+IMapControl* LevelPlayer::findLevelOnMap(int level)
 {
     const Map* map = MapScreen::shownMap();
     if (!map || !map->isTouchable() || map->flow().isBusy() ||
@@ -159,10 +159,10 @@ void LevelPlayer::tap(Point place)
 
 void LevelPlayer::tapImmediately(Point place)
 {
-    constexpr double REPEAT_DELAY = 0.12; // seconds between the taps of a player who taps everything twice
+    constexpr double REPEATED_TAP_DELAY = 0.12; // seconds between the taps of a player who taps everything twice
     for (int taps = 0; taps < TAPS_PER_TARGET; ++taps) {
         if (taps > 0)
-            play(REPEAT_DELAY);
+            play(REPEATED_TAP_DELAY);
         Touches::current().begin(1, place);
         play(TOUCH_DURATION);
         Touches::current().end(1, place);
@@ -266,12 +266,12 @@ bool LevelPlayer::winLevel()
         300);
 }
 
-void LevelPlayer::removeAllMatches()
+void LevelPlayer::leaveNoFreePair()
 {
-    constexpr size_t DIFFERENT_SYMBOLS = 34; // the first symbols of the set match only themselves
+    constexpr size_t UNIQUE_SYMBOL_COUNT = 34; // the first symbols of the set match only themselves
     const TileGrid& grid = board()->boardUtils().grid();
     size_t free = 0, covered = 0;
     for (const Ref<Tile>& tile : board()->allTiles())
         tile->setSymbol(
-            BoardConfig::TILE_SET_FULL[(grid.isSelectableTile(*tile) ? free : covered)++ % DIFFERENT_SYMBOLS]);
+            BoardConfig::TILE_SET_FULL[(grid.isSelectableTile(*tile) ? free : covered)++ % UNIQUE_SYMBOL_COUNT]);
 }

@@ -57,13 +57,13 @@ public:
     /// Plays until the level is won and its screen is closed.
     bool winLevel();
     /// Gives each free tile a different symbol, so that no tiles match.
-    static void removeAllMatches();
+    static void leaveNoFreePair();
 
 private:
     Point _lastTilePosition; // on the display stage; `tap` waits before it taps another tile near it
     const std::function<void(double)> _play;
 
-    static IMapControl* findOnMap(int level);
+    static IMapControl* findLevelOnMap(int level);
     void dragMap(Point way);
     void tapTiles(std::span<ITile* const> tiles);
 };

@@ -144,7 +144,7 @@ bool overlaps(const Rect& cover, const Rect& room)
 constexpr const char* SPEECH_BUBBLE_NAME = "the guide's speech";
 
 /// Collects buttons of the screen and the guide's speech bubble, which could cover the map.
-void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
+void collectCoveringAreas(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
 {
     constexpr double SHADOW_WIDTH = 12; // a button's picture includes a shadow of this width, which hides nothing
     if (!view.isVisible() || &view == &map.layer())
@@ -159,7 +159,7 @@ void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::p
     }
     if (const auto* group = dynamic_cast<const Container*>(&view))
         for (const Ref<DisplayObject>& child : group->children())
-            collectCovers(*child, map, found);
+            collectCoveringAreas(*child, map, found);
 }
 
 /// Returns the guide's outline in his current pose, as rows of pixels relative to his feet. To get it, draws him alone
@@ -310,7 +310,7 @@ std::vector<std::string> MapFaults::checkNextStep()
     for (const Rect& sign : signs)
         wanted.emplace_back("the sign or number of " + place->name, sign);
     std::vector<std::pair<std::string, Rect>> covers;
-    collectCovers(stage, *map, covers);
+    collectCoveringAreas(stage, *map, covers);
     for (const auto& [speech, words] : covers)
         for (const auto& [button, covered] : covers)
             if (speech == SPEECH_BUBBLE_NAME && button != SPEECH_BUBBLE_NAME && overlaps(covered, words))
@@ -329,7 +329,7 @@ std::vector<std::string> MapFaults::checkNextStep()
 
 std::vector<std::string> MapFaults::checkOverlaps()
 {
-    constexpr double MAX_COVERED = 0.25;
+    constexpr double MAX_OVERLAP_PART = 0.25;
     const Map* map = MapScreen::shownMap();
     if (!map)
         return {};
@@ -346,7 +346,7 @@ std::vector<std::string> MapFaults::checkOverlaps()
     const Rect free = OccupiedAreas::areaBetweenBars(map->localBounds());
     std::vector<std::string> faults;
     const auto tell = [&faults](double hidden, const std::string& cover, const VisibleArea& room) {
-        if (const double part = hidden / room.bounds.area(); part > MAX_COVERED)
+        if (const double part = hidden / room.bounds.area(); part > MAX_OVERLAP_PART)
             faults.push_back(cover + " covers " + std::to_string(std::lround(part * 100)) + " % of " + room.name);
     };
     for (size_t upper = 0; upper < rooms.size(); ++upper) {

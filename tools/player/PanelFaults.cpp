@@ -53,11 +53,11 @@ void findCoveredTexts(const DisplayObject& view, const std::vector<VisibleText>&
                       std::vector<std::string>& faults)
 {
     // the pictures of the close button and the coin include shadows of this width, which may cover texts
-    constexpr double CLOSE_BUTTON_SHADOW = 6, COIN_SHADOW = 3;
+    constexpr double CLOSE_BUTTON_SHADOW_WIDTH = 6, COIN_SHADOW = 3;
     if (!view.isVisible())
         return;
     if (view.name == "closeButton" || view.name == "coinSymbol") {
-        const double edge = view.name == "closeButton" ? CLOSE_BUTTON_SHADOW : COIN_SHADOW;
+        const double edge = view.name == "closeButton" ? CLOSE_BUTTON_SHADOW_WIDTH : COIN_SHADOW;
         const Rect room = view.bounds(Stage::current());
         const Rect place{room.x + edge, room.y + edge, room.width - 2 * edge, room.height - 2 * edge};
         for (const VisibleText& text : texts)

@@ -63,7 +63,7 @@ void PriceMonitor::onTouch(const TouchEvent& event)
     std::string tapped;
     for (const Touch& touch : event.touches)
         if (touch.phase == Touch::Phase::BEGAN)
-            _touchedButtons[touch.id] = readTexts(touch.target());
+            _touchedButtons[touch.id] = readTouchedButton(touch.target());
         else if (touch.phase == Touch::Phase::ENDED && isAsked) {
             const auto& [button, texts] = _touchedButtons[touch.id];
             tapped = button;
@@ -74,7 +74,7 @@ void PriceMonitor::onTouch(const TouchEvent& event)
 }
 
 /// Reads all texts on the button and beside it, since the price can be at both places.
-PriceMonitor::TouchedButton PriceMonitor::readTexts(const DisplayObject* touched)
+PriceMonitor::TouchedButton PriceMonitor::readTouchedButton(const DisplayObject* touched)
 {
     while (touched && !dynamic_cast<const Button*>(touched))
         touched = touched->parent();

@@ -32,5 +32,5 @@ private:
     void onCoinsChanged();
     void recordPurchase(int coins);
     void onTouch(const TouchEvent& event);
-    static TouchedButton readTexts(const DisplayObject* touched);
+    static TouchedButton readTouchedButton(const DisplayObject* touched);
 };

@@ -98,7 +98,7 @@ std::string RandomPlayer::playLevel(int level)
             fault = witness.fault();
         else
             step();
-        _player.play(randomChance(0.1) ? 2 : 0.1);
+        _player.play(randomBool(0.1) ? 2 : 0.1);
     }
     _player.onStep = {};
     return fault;
@@ -108,17 +108,17 @@ void RandomPlayer::step()
 {
     const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
     const bool isPanelOpen = PopUpManager::current().panelsNo() > 0;
-    if (randomChance(0.01))
+    if (randomBool(0.01))
         interruptApp();
-    else if (isInLevel && randomChance(0.02))
+    else if (isInLevel && randomBool(0.02))
         interruptLevel();
-    else if (isPanelOpen && randomChance(0.1))
+    else if (isPanelOpen && randomBool(0.1))
         pauseTapping();
-    else if (isPanelOpen && randomChance(0.1))
+    else if (isPanelOpen && randomBool(0.1))
         changeStoreAndAdOutcomes();
-    else if (!isInLevel && !isPanelOpen && randomChance(0.1))
+    else if (!isInLevel && !isPanelOpen && randomBool(0.1))
         drag();
-    else if (!isInLevel || isPanelOpen || randomChance(0.03))
+    else if (!isInLevel || isPanelOpen || randomBool(0.03))
         tapAnything();
     else
         takePair();
@@ -150,7 +150,7 @@ void RandomPlayer::interruptApp()
     case 1:
         addNote("away");
         application.deactivate();
-        _player.play(randomChance(0.2) ? 100 : 1);
+        _player.play(randomBool(0.2) ? 100 : 1);
         application.activate();
         break;
     default:
@@ -221,7 +221,7 @@ void RandomPlayer::rotateDevice()
 void RandomPlayer::tapAnything()
 {
     const std::vector<const DisplayObject*> things = RandomPlayer::tappableViews();
-    if (things.empty() || randomChance(0.2)) {
+    if (things.empty() || randomBool(0.2)) {
         const Point place = randomPosition();
         addNote(std::to_string(std::lround(place.x)) + ", " + std::to_string(std::lround(place.y)));
         return touch(place);
@@ -285,9 +285,9 @@ Point RandomPlayer::randomPosition()
 
 void RandomPlayer::addNote(std::string what)
 {
-    constexpr size_t MAX_LOG_LENGTH = 60;
+    constexpr size_t MAX_LOG_ENTRIES = 60;
     _log.push_back(std::move(what));
-    if (_log.size() > MAX_LOG_LENGTH)
+    if (_log.size() > MAX_LOG_ENTRIES)
         _log.pop_front();
 }
 

@@ -32,7 +32,7 @@ public:
     static Button* findButton(const std::string& name);
     /// Returns a random number from 0 to `count - 1`.
     int randomBelow(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
-    bool randomChance(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
+    bool randomBool(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
 
     /// Adds an entry to the list of actions. Tests can add notes of their own.
     void addNote(std::string what);

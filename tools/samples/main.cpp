@@ -37,7 +37,7 @@ int savePictures(std::span<char*> names, const std::string& content, const std::
 }
 
 /// Returns false and prints an error if one of the names is not a page.
-bool checkPageNames(std::span<char*> names)
+bool arePageNamesKnown(std::span<char*> names)
 {
     const auto stranger =
         std::ranges::find_if_not(names, [](const char* name) { return Sample::pages().contains(name); });
@@ -73,7 +73,7 @@ int main(int count, char** arguments)
     }
     if (first == "--shots" && words.size() > 1) {
         Application::allowMissingDisplay();
-        return checkPageNames(words.subspan(2)) ? savePictures(words.subspan(2), content, words[1]) : 1;
+        return arePageNamesKnown(words.subspan(2)) ? savePictures(words.subspan(2), content, words[1]) : 1;
     }
-    return checkPageNames(words) ? openWindow(first, content) : 1;
+    return arePageNamesKnown(words) ? openWindow(first, content) : 1;
 }

@@ -27,7 +27,7 @@ bool isPicture(const std::string& extension)
 /// Checks a downloaded file: in a network that requires a login, every download returns the login page.
 bool isValidFile(const std::string& extension, const std::string& bytes)
 {
-    return isPicture(extension) ? Picture::readSize(bytes).has_value()
+    return isPicture(extension) ? Picture::readSizeOnly(bytes).has_value()
                                 : extension != "zip" || Zip::open(bytes).has_value();
 }
 

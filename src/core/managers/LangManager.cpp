@@ -19,11 +19,11 @@ std::string LangManager::getLang(std::string_view key, const std::vector<std::st
         return std::string(key);
     }
     text = insertArguments(std::move(text), arguments);
-    text = StringUtil::replace(StringUtil::replace(text, "|c", _clickWord), "|C", _capitalClickWord);
+    text = StringUtil::replace(StringUtil::replace(text, "|c", _clickWord), "|C", _capitalizedClickWord);
     return text.empty() ? std::string(key) : text;
 }
 
-std::string LangManager::getLangIn(const std::string& locale, std::string_view key) const
+std::string LangManager::getLangForLocale(const std::string& locale, std::string_view key) const
 {
     std::string text = findText(locale, key);
     return text.empty() ? getLang(key) : insertArguments(std::move(text), {});
@@ -100,7 +100,7 @@ void LangManager::updateCommonWords()
 {
     const std::string separator = findText(_locale, "digit_separator");
     StringUtil::DIGIT_SEPARATOR = separator.empty() ? "," : separator;
-    _capitalClickWord = getLang(_isMobile ? "Tap_key" : "Click_key");
+    _capitalizedClickWord = getLang(_isMobile ? "Tap_key" : "Click_key");
     _clickWord = getLang(_isMobile ? "tap_key" : "click_key");
 }
 

@@ -25,7 +25,7 @@ public:
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
     bool hasLang(std::string_view key) const { return !findText(_locale, key).empty(); }
     /// Returns the text in this locale's language or, if it is missing there, in the player's.
-    std::string getLangIn(const std::string& locale, std::string_view key) const;
+    std::string getLangForLocale(const std::string& locale, std::string_view key) const;
     /// Inserts arguments into a text that was not found by key.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
@@ -59,7 +59,7 @@ private:
     std::vector<std::string> _supportedLocales;
     std::map<std::string, std::string> _patterns;
     bool _isMobile = false;
-    std::string _clickWord, _capitalClickWord;
+    std::string _clickWord, _capitalizedClickWord;
 
     std::string findText(const std::string& locale, std::string_view key) const;
     std::string insertArguments(std::string text, const std::vector<std::string>& arguments) const;

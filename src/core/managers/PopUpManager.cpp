@@ -22,7 +22,7 @@ namespace {
 constexpr double FADE_IN_TIME = 0.2, FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
 constexpr size_t OPEN_DURATION_INDEX = 0, CLOSE_DURATION_INDEX = 1; // indexes of `PanelOptions::durations`
 constexpr double MAX_PANEL_SIZE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
-constexpr double MAX_REPLACEMENT_DELAY =
+constexpr double MAX_PANEL_REPLACEMENT_DELAY =
     0.05; // a panel that opens so many seconds after another one closes replaces it
 
 double duration(const Panel& panel, size_t index)
@@ -84,9 +84,10 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         if (own->isDisposed()) // the panel was disposed directly, not by `removePanel`
             unregisterPanel(*own);
     });
-    if (panel->lockBackground && _backgroundUsers.empty() && _darkness > 0) { // stops the background from fading out
+    if (panel->lockBackground && _backgroundUsers.empty() &&
+        _backgroundDarkness > 0) { // stops the background from fading out
         _backgroundUsers.push_back(own);
-        setBackgroundScreenAlpha(_darkness);
+        setBackgroundScreenAlpha(_backgroundDarkness);
     }
     _isLandscape = AlignUtil::isLandscape();
     panel->init();
@@ -201,8 +202,8 @@ void PopUpManager::playOpenSound(const std::string& id)
 
 void PopUpManager::playCloseSound(const std::string& id)
 {
-    if (Clock::current().seconds() > _lastOpenSoundTime + MAX_REPLACEMENT_DELAY)
-        later(MAX_REPLACEMENT_DELAY, &PopUpManager::playSound, id);
+    if (Clock::current().seconds() > _lastOpenSoundTime + MAX_PANEL_REPLACEMENT_DELAY)
+        later(MAX_PANEL_REPLACEMENT_DELAY, &PopUpManager::playSound, id);
 }
 
 void PopUpManager::closePanel(Panel* panel, bool remove)
@@ -319,7 +320,7 @@ void PopUpManager::removeBackgroundScreenForced()
 
 void PopUpManager::restartBackgroundFadeOut()
 {
-    if (_backgroundUsers.empty() && _darkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
+    if (_backgroundUsers.empty() && _backgroundDarkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
         fadeOutBackground();
 }
 
@@ -365,10 +366,12 @@ void PopUpManager::fadeOutBackground()
 {
     if (!_background)
         return;
-    tween(_darkness, FADE_OUT_TIME, 0, Ease::cubicIn).atStep(&PopUpManager::updateBackgroundAlpha).then([this] {
-        if (_backgroundUsers.empty())
-            _background->removeFromParent();
-    });
+    tween(_backgroundDarkness, FADE_OUT_TIME, 0, Ease::cubicIn)
+        .atStep(&PopUpManager::updateBackgroundAlpha)
+        .then([this] {
+            if (_backgroundUsers.empty())
+                _background->removeFromParent();
+        });
 }
 
 /// Moves the background directly below the topmost panel that needs it. If that panel has another parent than the
@@ -396,11 +399,11 @@ void PopUpManager::moveBackground(size_t place)
     if (place == former)
         return;
     layer.moveChild(*_background, place);
-    if (_darkness == 0)
+    if (_backgroundDarkness == 0)
         return;
     // Whether the background returns to a depth where the former one is still fading out.
     const bool isBack = layer.indexOf(*_formerBackground) == place - 1;
-    const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
+    const double share = isBack ? _formerBackground->alpha() / _backgroundDarkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
     setBackgroundFadeInRatio(share);
     tween(&PopUpManager::setBackgroundFadeInRatio, FADE_IN_TIME, share, 1).then([this] {
@@ -416,15 +419,15 @@ void PopUpManager::setBackgroundFadeInRatio(double share)
 
 void PopUpManager::updateBackgroundAlpha()
 {
-    const double alpha = _darkness * _backgroundFadeInRatio;
+    const double alpha = _backgroundDarkness * _backgroundFadeInRatio;
     _background->setAlpha(alpha);
-    _formerBackground->setAlpha(1 - (1 - _darkness) / (1 - alpha));
+    _formerBackground->setAlpha(1 - (1 - _backgroundDarkness) / (1 - alpha));
 }
 
 void PopUpManager::setBackgroundScreenAlpha(double alpha)
 {
     if (_background)
-        tween(_darkness, FADE_IN_TIME, alpha).atStep(&PopUpManager::updateBackgroundAlpha);
+        tween(_backgroundDarkness, FADE_IN_TIME, alpha).atStep(&PopUpManager::updateBackgroundAlpha);
 }
 
 void PopUpManager::resizeBackgroundScreen()

@@ -104,8 +104,8 @@ private:
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
     /// `_background` fades in at the new one.
     Ref<Quad> _background, _formerBackground;
-    double _darkness = 0;              // how much both backgrounds together darken what lies below them, from 0 to 1
-    double _backgroundFadeInRatio = 1; // the part of `_darkness` that `_background` has taken over
+    double _backgroundDarkness = 0;    // how much both backgrounds together darken what lies below them, from 0 to 1
+    double _backgroundFadeInRatio = 1; // the part of `_backgroundDarkness` that `_background` has taken over
     bool _isLandscape = false;         // the orientation for which the panels were created
     double _lastOpenSoundTime = -1;    // when an opening sound was last played, in seconds
     /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.

@@ -24,7 +24,7 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     const double delay = _currentScreen || isCallScheduled(&ScreensManager::hideScreen) ? *CHANGE_SCREEN_DELAY : 0;
     if (_currentScreen) {
         _currentScreen->setTouchable(false); // a tap could open a panel that does not belong to the next screen
-        later(delay - LOADING_DELAY, &ScreensManager::hideScreen, _currentScreenName);
+        later(delay - LOADING_DELAY_AFTER_HIDE, &ScreensManager::hideScreen, _currentScreenName);
     }
     _currentScreen = getScreen(event.screenName);
     _isChanging = _currentScreen != nullptr;

@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    static constexpr double LOADING_DELAY = 0.2; // seconds from hiding the old screen to loading the new one
+    static constexpr double LOADING_DELAY_AFTER_HIDE = 0.2; // seconds from hiding the old screen to loading the new one
 
     LayersManager& _layers;
     EventSender& _dispatcher;

@@ -10,10 +10,10 @@
 
 namespace {
 
-constexpr double MIN_RESTART_INTERVAL = 0.04; // a sound can't be started again for so many seconds
+constexpr double MIN_SOUND_RESTART_INTERVAL = 0.04; // a sound can't be started again for so many seconds
 
 /// Removes the revision from an address, since files that come with the game have none.
-std::string packagedFile(const std::string& address)
+std::string removeRevision(const std::string& address)
 {
     return address.substr(0, address.find('?'));
 }
@@ -58,7 +58,7 @@ void SoundsManager::loadSoundsPackage(const Owner& owner, const std::string& pat
 {
     const std::string address = AssetsManager::completePath(path, AssetsManager::BASE_PATH, SOUNDS_REV);
     ++_loadingPackageCount;
-    SoundLibrary::load(packagedFile(address) + ".zip", *this,
+    SoundLibrary::load(removeRevision(address) + ".zip", *this,
                        [this, life = owner.lifetime(), onComplete, catalog](const Ref<SoundLibrary>& library) {
                            --_loadingPackageCount;
                            if (!library)
@@ -133,7 +133,8 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
         return nullptr;
     }
     GameSound& sound = found->second;
-    if ((sound.synchronized && sound.channel) || Clock::current().seconds() < sound.startTime + MIN_RESTART_INTERVAL)
+    if ((sound.synchronized && sound.channel) ||
+        Clock::current().seconds() < sound.startTime + MIN_SOUND_RESTART_INTERVAL)
         return sound.channel;
     if (sound.muted)
         return nullptr;

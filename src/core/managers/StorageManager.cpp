@@ -43,10 +43,10 @@ void StorageManager::flushData()
 
 void StorageManager::flushNow()
 {
-    constexpr auto RETRY_DELAY = 3s;
+    constexpr auto WRITE_RETRY_DELAY = 3s;
     if (!std::exchange(_isWritePending, false) || writeData())
         return;
-    timer(RETRY_DELAY, &StorageManager::flushData);
+    timer(WRITE_RETRY_DELAY, &StorageManager::flushData);
     send(Event::WRITE_FAILED);
 }
 

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr double PRESS_DELAY = 0.15;           // seconds before the tooltip's own delay begins
-constexpr double TOOLTIP_RESET_DELAY = 0.01;   // seconds for which `canDo` stays false after the finger was lifted
-constexpr double DISPLAY_TIME_AFTER_TAP = 2.5; // seconds for which a tooltip is shown after a tap
+constexpr double PRESS_TO_TOOLTIP_DELAY = 0.15; // seconds before the tooltip's own delay begins
+constexpr double TOOLTIP_RESET_DELAY = 0.01;    // seconds for which `canDo` stays false after the finger was lifted
+constexpr double DISPLAY_TIME_AFTER_TAP = 2.5;  // seconds for which a tooltip is shown after a tap
 
 bool isDisabledButton(const DisplayObject& target)
 {
@@ -54,7 +54,7 @@ Container& ToolTipManager::topLayer() const
     return *_layers.getLayer(LayersManager::TOP_LAYER);
 }
 
-Container& ToolTipManager::parentOf(const Tip& tip) const
+Container& ToolTipManager::tooltipParent(const Tip& tip) const
 {
     return tip.options.parent ? *tip.options.parent.get() : topLayer();
 }
@@ -127,7 +127,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (isInside && touch->phase != Touch::Phase::ENDED) {
         const auto isNear = [](const auto& each) { return each->pendingShow.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
-            tip.pendingShow = tip.later(PRESS_DELAY + tip.options.showDelay,
+            tip.pendingShow = tip.later(PRESS_TO_TOOLTIP_DELAY + tip.options.showDelay,
                                         [this, &tip, finger = touch->id] { showForFinger(tip, finger); });
         return;
     }
@@ -160,7 +160,7 @@ void ToolTipManager::fadeIn(Tip& tip)
 {
     DisplayObject& tooltip = *tip.tooltip;
     Tweens::current().stop(tooltip);
-    parentOf(tip).addChildAt(tip.tooltip, 0);
+    tooltipParent(tip).addChildAt(tip.tooltip, 0);
     tip.isFadingOut = false;
     tooltip.setAlpha(1);
     tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear);
@@ -192,7 +192,7 @@ void ToolTipManager::showForFinger(Tip& tip, int finger)
     const auto touch = std::ranges::find(touches, finger, &Touch::id);
     if (touch == touches.end())
         return;
-    if (tip.isFadingOut || tip.tooltip->parent() != &parentOf(tip))
+    if (tip.isFadingOut || tip.tooltip->parent() != &tooltipParent(tip))
         fadeIn(tip);
     tip.pendingHide.cancel();
     positionAt(tip, touch->position);

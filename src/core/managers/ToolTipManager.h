@@ -50,7 +50,7 @@ private:
     inline static Static<bool> _isTooltipStarted{false};
 
     Container& topLayer() const;
-    Container& parentOf(const Tip& tip) const;
+    Container& tooltipParent(const Tip& tip) const;
     Tip* findTip(const DisplayObject& target) const;
     void onTouch(Tip& tip, const TouchEvent& event);
     void showForFinger(Tip& tip, int finger);

@@ -13,7 +13,7 @@ bool RepeatedRequests::Request::isSameAs(const Request& other) const
            Json::write(params) == Json::write(other.params);
 }
 
-RepeatedRequests::RepeatedRequests(ServiceCaller& caller, EventSender& dispatcher) : _caller(caller)
+RepeatedRequests::RepeatedRequests(ServiceCaller& caller, EventSender& dispatcher) : _serviceCaller(caller)
 {
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &RepeatedRequests::retryNow);
 }
@@ -42,7 +42,7 @@ void RepeatedRequests::sendAfterQueuedCalls()
     _retryTimer.stop();
     std::erase_if(_requests, [](const auto& open) { return open->requester.hasEnded(); });
     if (!_requests.empty())
-        _caller.executePostsFromDisk(
+        _serviceCaller.executePostsFromDisk(
             *this, [this](const Value&) { sendAll(); }, [this] { sendAll(); });
 }
 
@@ -70,5 +70,5 @@ void RepeatedRequests::send(Request& question)
         if (!ended->requester.hasEnded())
             ended->onAnswer(answer.isRefused() ? Value(false) : answer.value);
     };
-    _caller.ask(question, StorageManager::current().activeUser(), question.endpoint, question.params, onEnd);
+    _serviceCaller.ask(question, StorageManager::current().activeUser(), question.endpoint, question.params, onEnd);
 }

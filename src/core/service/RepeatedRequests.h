@@ -37,7 +37,7 @@ private:
         bool isSameAs(const Request& other) const;
     };
 
-    ServiceCaller& _caller;
+    ServiceCaller& _serviceCaller;
     std::vector<std::unique_ptr<Request>> _requests;
     Timer _retryTimer;
     RetryDelay _retryDelay;

@@ -50,18 +50,20 @@ void ServerClock::store(const Value& player) const
 
 void ServerClock::load(const Value& player)
 {
-    constexpr int64_t MAX_SECONDS = 1'000'000'000'000; // limits the values of a damaged record
+    constexpr int64_t MAX_STORED_SECONDS = 1'000'000'000'000; // limits the values of a damaged record
     const Clock& clock = Clock::current();
-    const int64_t told = std::clamp<int64_t>(player[SYNC_TIME].integer(), 0, MAX_SECONDS);
+    const int64_t told = std::clamp<int64_t>(player[SYNC_TIME].integer(), 0, MAX_STORED_SECONDS);
     if (!player.has(OFFSET) || told < _lastSyncTime)
         return;
     _lastSyncTime = told;
     _isDeviceClockSetBack = false;
     _isSynchronized = player[BOOT_ID] == clock.bootId();
     if (_isSynchronized)
-        return setServerTimeMs(std::clamp(player[BOOT_TIME].integer(), -1000 * MAX_SECONDS, 1000 * MAX_SECONDS) +
-                               clock.timeSinceBoot());
-    const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].integer(), -MAX_SECONDS, MAX_SECONDS);
+        return setServerTimeMs(
+            std::clamp(player[BOOT_TIME].integer(), -1000 * MAX_STORED_SECONDS, 1000 * MAX_STORED_SECONDS) +
+            clock.timeSinceBoot());
+    const int64_t guess =
+        clock.unixTime() + 1000 * std::clamp(player[OFFSET].integer(), -MAX_STORED_SECONDS, MAX_STORED_SECONDS);
     _isDeviceClockSetBack = guess < 1000 * _lastSyncTime;
     setServerTimeMs(std::max(guess, 1000 * _lastSyncTime));
 }

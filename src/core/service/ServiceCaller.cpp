@@ -81,7 +81,7 @@ void correctCallTimes(const Value& queue, int64_t now)
         }
 }
 
-Value queueOf(const Value& record)
+Value findOrAddQueue(const Value& record)
 {
     if (!record[QUEUE].isList())
         record.set(QUEUE, Value::list());
@@ -265,7 +265,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
                                       {CALL_TIME, _clock.now()},
                                       {BATCH_ID, _openBatchId}});
     if (!_clock.isSynchronized())
-        addTimeEstimate(call);
+        addCallTimeEstimate(call);
     _queue.add(call);
     ++_serverActivityCount;
     _storage.flushData();
@@ -285,7 +285,7 @@ void ServiceCaller::compressLastBatch()
         --first;
     const auto calls = all.subspan(first);
     const auto isAwaited = [&calls](const QueueCallback& one) { return one.call == calls.back(); };
-    if (calls.size() < MIN_CALLS_TO_COMPRESS || wasSent(calls.back()) ||
+    if (calls.size() < MIN_CALLS_TO_COMPRESS || isInSentBatch(calls.back()) ||
         std::ranges::any_of(_queueCallbacks, isAwaited))
         return;
     const Value packed = CompressedCalls::compress(calls);
@@ -297,7 +297,7 @@ void ServiceCaller::compressLastBatch()
     _queue.add(packed);
 }
 
-bool ServiceCaller::canSend() const
+bool ServiceCaller::canSendBatch() const
 {
     if (_isPaused || _isDisabled())
         return false;
@@ -318,7 +318,7 @@ void ServiceCaller::decompressFirstBatch() const
     }
 }
 
-void ServiceCaller::addTimeEstimate(const Value& call) const
+void ServiceCaller::addCallTimeEstimate(const Value& call) const
 {
     const Clock& clock = Clock::current();
     call.set(DEVICE_TIME, clock.unixTime());
@@ -377,12 +377,12 @@ void ServiceCaller::switchToActivePlayersQueue()
         moveCalls(StorageManager::UNIDENTIFIED_ACCOUNT, user);
     _queueUser = user;
     _openBatchCapacity = 0;
-    _queue = queueOf(_storage.getUserData(user));
+    _queue = findOrAddQueue(_storage.getUserData(user));
 }
 
 void ServiceCaller::moveCalls(const std::string& from, const std::string& to)
 {
-    const Value old = queueOf(_storage.getUserData(from)), queue = queueOf(_storage.getUserData(to));
+    const Value old = findOrAddQueue(_storage.getUserData(from)), queue = findOrAddQueue(_storage.getUserData(to));
     if (old.size() == 0)
         return;
     for (const Value& call : old.items())
@@ -393,7 +393,7 @@ void ServiceCaller::moveCalls(const std::string& from, const std::string& to)
 
 void ServiceCaller::deleteCalls(const std::string& user)
 {
-    queueOf(_storage.getUserData(user)).clear();
+    findOrAddQueue(_storage.getUserData(user)).clear();
     _storage.flushData();
 }
 
@@ -410,7 +410,7 @@ void ServiceCaller::deletePlayerData(const std::string& user)
 void ServiceCaller::executePostCalls()
 {
     switchToActivePlayersQueue();
-    if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend())
+    if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSendBatch())
         return;
     _failedBatchCount = 0;
     sendBatch();
@@ -422,23 +422,23 @@ void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, 
     if (_state == State::IN_FLIGHT) // the callbacks are called after the batch that is being sent
         return;
     _failedBatchCount = 0;
-    sendNext();
+    sendNextBatch();
 }
 
 void ServiceCaller::setQueuePaused(bool isHeld)
 {
     _isPaused = isHeld;
     if (_state != State::IN_FLIGHT)
-        sendNext();
+        sendNextBatch();
 }
 
 /// Sends the next batch of the active player, or reports to callers that the queue is empty.
-void ServiceCaller::sendNext()
+void ServiceCaller::sendNextBatch()
 {
     _retryTimer.stop();
     _state = State::IDLE;
     switchToActivePlayersQueue();
-    if (canSend())
+    if (canSendBatch())
         sendBatch();
     else
         for (const QueueCallback& one : takeCallbacks(&QueueCallback::waitsForQueue))
@@ -484,7 +484,7 @@ std::string ServiceCaller::writeBatch() const
         const Value call = stored.copy();
         call.remove(BATCH_ID);
         if (stored.has(DEVICE_TIME))
-            writeAge(call);
+            writeCallAge(call);
         if (call["params"].has("token"))
             call["params"].set("token", _token);
         batch.add(call);
@@ -495,7 +495,7 @@ std::string ServiceCaller::writeBatch() const
 /// Writes how long ago a call was made. If the device has been rebooted since, that is not certain. Then the server
 /// gets the estimated time of the call, its age by the device's clock, and the last server time that was known when it
 /// was made. Earlier versions of the game stored only some of these fields.
-void ServiceCaller::writeAge(const Value& call)
+void ServiceCaller::writeCallAge(const Value& call)
 {
     if (const auto age = ageOfCall(call))
         return replaceTimeEstimate(call, AGE, *age);
@@ -507,7 +507,7 @@ void ServiceCaller::writeAge(const Value& call)
         call.set(AGE, byDevice);
 }
 
-bool ServiceCaller::wasSent(const Value& call) const
+bool ServiceCaller::isInSentBatch(const Value& call) const
 {
     return std::ranges::find(_sentCalls, call) != _sentCalls.end();
 }
@@ -538,12 +538,12 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
     _storage.flushData();
     switchToActivePlayersQueue();
     const auto hasArrived = [this](const QueueCallback& one) {
-        return one.waitsForQueue() ? one.wasBatchSent && _queue.size() == 0 : wasSent(one.call);
+        return one.waitsForQueue() ? one.wasBatchSent && _queue.size() == 0 : isInSentBatch(one.call);
     };
     for (const QueueCallback& one : takeCallbacks(hasArrived))
         one.succeed(answer);
     if (_state == State::IDLE)
-        sendNext();
+        sendNextBatch();
 }
 
 /// The server has rejected the whole batch, because one of its calls is invalid or the batch is too large. The batch is
@@ -557,13 +557,13 @@ void ServiceCaller::onBatchRefused()
     if (_sentCalls.size() == 1) {
         LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sentCalls[0]["endpoint"]}}));
         removeCalls(_queueOfSentCalls, _sentCalls);
-        refused = takeCallbacks([this](const QueueCallback& one) { return wasSent(one.call); });
+        refused = takeCallbacks([this](const QueueCallback& one) { return isInSentBatch(one.call); });
     }
     const std::string id = _sentCalls[0][BATCH_ID].text();
     for (size_t i = 0; i < _sentCalls.size(); ++i)
         _sentCalls[i].set(BATCH_ID, id + (i < _sentCalls.size() / 2 ? "a" : "b"));
     _storage.flushData();
-    sendNext();
+    sendNextBatch();
     for (const QueueCallback& one : refused)
         one.succeed(false);
 }
@@ -572,13 +572,13 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
 {
     const std::vector<QueueCallback> failed = takeCallbacks(&QueueCallback::wasBatchSent);
     if (std::ranges::any_of(_queueCallbacks, &QueueCallback::waitsForQueue))
-        sendNext(); // `executePostsFromDisk` was called while the batch was being sent
+        sendNextBatch(); // `executePostsFromDisk` was called while the batch was being sent
     else if (const int failures = _failedBatchCount++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
         const int delay =
             RETRY_NO == -1 ? INTERNET_CONNECTION_TIMEOUT : RETRY_DELAYS->at(std::min(size_t(failures), last));
         _state = State::WAITING;
-        _retryTimer = timer(std::chrono::seconds(delay), &ServiceCaller::sendNext);
+        _retryTimer = timer(std::chrono::seconds(delay), &ServiceCaller::sendNextBatch);
     } else {
         _state = State::FAILED;
         _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE,
@@ -587,7 +587,7 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
                           .callBack =
                               [this] {
                                   if (_state == State::FAILED)
-                                      sendNext();
+                                      sendNextBatch();
                               },
                           .isUnknownPlayer = answer.isOfUnknownPlayer()});
     }

@@ -180,17 +180,17 @@ private:
     void updateServerTime(const std::string& userId, const Value& answer, int64_t asked);
     void compressLastBatch();
     void decompressFirstBatch() const;
-    void addTimeEstimate(const Value& call) const;
-    static void writeAge(const Value& call);
+    void addCallTimeEstimate(const Value& call) const;
+    static void writeCallAge(const Value& call);
 
     void onPlayerActivated();
     void switchToActivePlayersQueue();
-    bool canSend() const;
-    void sendNext();
+    bool canSendBatch() const;
+    void sendNextBatch();
     void sendBatch();
     std::string selectBatchAndGetId();
     std::string writeBatch() const;
-    bool wasSent(const Value& call) const;
+    bool isInSentBatch(const Value& call) const;
     void onBatchEnd(const Answer& answer);
     void onBatchSuccess(const Value& answer);
     void onBatchRefused();

@@ -251,8 +251,8 @@ void Button::handleTouch(const Touch& touch)
 double Button::pressableFromTime(const DisplayObject& object)
 {
     // Seconds for which a button has to be visible before a press counts; longer if it costs something.
-    constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1;
-    double visibleTime = MIN_VISIBLE_TIME;
+    constexpr double MIN_TIME_BEFORE_PRESS = 0.3, MIN_PRICE_VISIBLE_TIME = 1;
+    double visibleTime = MIN_TIME_BEFORE_PRESS;
     for (const DisplayObject* ancestor = &object; ancestor; ancestor = ancestor->parent())
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
             visibleTime = MIN_PRICE_VISIBLE_TIME;

@@ -4,7 +4,7 @@ void Screen::show(const InitObject& initObj)
 {
     this->initObj = initObj;
     if (!std::exchange(_isShow, true))
-        _objectLifetime = replaceLifetime(Lifetime::begin());
+        _lifetimeUntilDestroyed = replaceLifetime(Lifetime::begin());
 }
 
 void Screen::hide()
@@ -12,7 +12,7 @@ void Screen::hide()
     if (!std::exchange(_isShow, false))
         return;
     removeCallbacks();
-    replaceLifetime(std::exchange(_objectLifetime, {}));
+    replaceLifetime(std::exchange(_lifetimeUntilDestroyed, {}));
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
 }

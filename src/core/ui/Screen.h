@@ -11,7 +11,7 @@
 /// and callbacks of requests.
 class Screen : public Container {
 public:
-    ~Screen() override { _objectLifetime.end(); }
+    ~Screen() override { _lifetimeUntilDestroyed.end(); }
 
     /// Derived classes call this first and then create their children.
     virtual void show(const InitObject& initObj = {});
@@ -30,5 +30,5 @@ protected:
 private:
     bool _isShow = false;
     /// The lifetime of the object itself. While the screen is shown, it has another one, which `hide` ends.
-    Lifetime _objectLifetime;
+    Lifetime _lifetimeUntilDestroyed;
 };

@@ -19,7 +19,7 @@ constexpr double THROW_DISTANCE_FACTOR = 10; // a released content scrolls on by
 /// After a release, the content moves to its final position: with an animation if that is farther away than the first
 /// distance, with a jump if it is farther than the second one, otherwise not at all.
 constexpr double MIN_ANIMATED_DISTANCE = 10, MIN_JUMP_DISTANCE = 5;
-constexpr double ZOOM_TIME = 0.3;                  // seconds for a zoom by a double tap, or a scroll by the game
+constexpr double ZOOM_DURATION = 0.3;              // seconds for a zoom by a double tap, or a scroll by the game
 constexpr double END_CALLBACK_DELAY = 0.5;         // seconds before `dragEnd` or `zoomEnd` is called
 constexpr double MIN_CONTENT_TO_STAGE_RATIO = 1.5; // the longer side of the content, as a multiple of the stage's
 
@@ -251,7 +251,7 @@ void TouchSheet::release(const Touch& touch)
         moveContents(target, THROW_INERTIA_DELAY);
     else if (std::abs(distance.x) > MIN_JUMP_DISTANCE || std::abs(distance.y) > MIN_JUMP_DISTANCE)
         _contents->setPosition(floored(target));
-    restartCall(_dragEndCall, dragEnd);
+    restartEndCall(_dragEndCall, dragEnd);
 }
 
 /// Stops the animation and the drag before the game moves the content itself.
@@ -333,9 +333,9 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     coverViewport();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
-        _move = tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
+        _move = tweenFrom(*_contents, ZOOM_DURATION, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
     onContentsChanged(about);
-    restartCall(_zoomEndCall, zoomEnd);
+    restartEndCall(_zoomEndCall, zoomEnd);
 }
 
 void TouchSheet::scroll(Point delta, bool tweened)
@@ -351,7 +351,7 @@ void TouchSheet::scroll(Point delta, bool tweened)
     const Point place{clamped.x + _contents->pivotX() * _contents->scaleX(),
                       clamped.y + _contents->pivotY() * _contents->scaleY()};
     if (tweened)
-        return moveContents(place, ZOOM_TIME);
+        return moveContents(place, ZOOM_DURATION);
     _contents->setPosition(place);
     onContentsChanged(place);
 }
@@ -438,7 +438,7 @@ void TouchSheet::restorePosition()
         restoreByPos(*saved);
 }
 
-void TouchSheet::restartCall(DelayedCall& call, const std::function<void()>& what)
+void TouchSheet::restartEndCall(DelayedCall& call, const std::function<void()>& what)
 {
     call.cancel();
     if (what)

@@ -127,5 +127,5 @@ private:
     void restorePosition();
     void stopMoving();
     void moveContents(Point place, double seconds);
-    void restartCall(DelayedCall& call, const std::function<void()>& what);
+    void restartEndCall(DelayedCall& call, const std::function<void()>& what);
 };

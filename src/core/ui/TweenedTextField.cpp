@@ -11,7 +11,7 @@ TweenedTextField::TweenedTextField(Ref<TextField> textField, DurationMode delay,
       _duration(duration != 0                     ? duration
                 : delay == DurationMode::VARIABLE ? VARIABLE_TWEEN_DURATION
                                                   : *FIXED_TWEEN_DURATION),
-      _transform(std::move(transform)),
+      _formatNumber(std::move(transform)),
       _complete(std::move(complete))
 {
 }
@@ -32,7 +32,7 @@ Tween TweenedTextField::setQueuedText(double value)
     return _countTween = tween(&TweenedTextField::showNumber, seconds, present, target, _ease).then(end);
 }
 
-void TweenedTextField::setInitialText(double value)
+void TweenedTextField::setNumberImmediately(double value)
 {
     _countTween.stop();
     showNumber(value);
@@ -54,7 +54,7 @@ void TweenedTextField::setSound(const std::string& countSound, SoundsManager* so
 void TweenedTextField::showNumber(double value)
 {
     currentValue = static_cast<int64_t>(value);
-    _textField->setText(_transform ? _transform(currentValue) : std::to_string(currentValue));
+    _textField->setText(_formatNumber ? _formatNumber(currentValue) : std::to_string(currentValue));
     if (_sounds && !_countSound.empty())
         _sounds->playSound(_countSound);
 }

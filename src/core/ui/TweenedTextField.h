@@ -32,7 +32,7 @@ public:
     Tween setQueuedText(double value);
     void setText(double value) { setQueuedText(value); }
     /// Shows the number without counting.
-    void setInitialText(double value);
+    void setNumberImmediately(double value);
     void clear();
 
     void setEasing(const Ease& ease) { _ease = ease; }
@@ -44,7 +44,7 @@ private:
     const Ref<TextField> _textField;
     const DurationMode _durationMode;
     const double _duration;
-    const Transform _transform;
+    const Transform _formatNumber;
     const std::function<void()> _complete;
     Ease _ease = Ease::linear;
     std::string _countSound;

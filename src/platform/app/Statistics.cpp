@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double WIDTH = 84, HEIGHT = 44;
+constexpr double STATISTICS_WIDTH = 84, HEIGHT = 44;
 
 /// The program's memory in megabytes; 0 if the system doesn't report it.
 long memoryInMegabytes()
@@ -26,8 +26,8 @@ long memoryInMegabytes()
 
 Statistics::Statistics()
 {
-    addChild(make<Quad>(WIDTH, HEIGHT, 0x000000))->setAlpha(0.6);
-    _text = addChild(make<TextField>(WIDTH - 8, HEIGHT));
+    addChild(make<Quad>(STATISTICS_WIDTH, HEIGHT, 0x000000))->setAlpha(0.6);
+    _text = addChild(make<TextField>(STATISTICS_WIDTH - 8, HEIGHT));
     _text->setX(4);
     _text->setSize(11);
     _text->setColor(0xffffff);
@@ -43,16 +43,16 @@ void Statistics::startCounting()
 
 void Statistics::count(const FrameEvent& event)
 {
-    ++_frames;
+    ++_countedFrames;
     _seconds += event.seconds;
     if (_seconds < 0.5)
         return;
-    const int drawCalls = Gpu::exists() ? Gpu::current().drawCalls() : 0;
+    const int drawCallCount = Gpu::exists() ? Gpu::current().drawCallCount() : 0;
     char text[80];
-    std::snprintf(text, sizeof text, "fps %.0f\ndraws %.1f\nMB %ld", _frames / _seconds,
-                  double(drawCalls - _drawCalls) / _frames, memoryInMegabytes());
+    std::snprintf(text, sizeof text, "fps %.0f\ndraws %.1f\nMB %ld", _countedFrames / _seconds,
+                  double(drawCallCount - _previousDrawCallCount) / _countedFrames, memoryInMegabytes());
     _text->setText(text);
-    _drawCalls = drawCalls;
-    _frames = 0;
+    _previousDrawCallCount = drawCallCount;
+    _countedFrames = 0;
     _seconds = 0;
 }

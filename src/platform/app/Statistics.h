@@ -12,8 +12,8 @@ public:
 private:
     Ref<TextField> _text;
     double _seconds = 0;
-    int _frames = 0;
-    int _drawCalls = 0;
+    int _countedFrames = 0;
+    int _previousDrawCallCount = 0;
 
     void startCounting();
     void count(const FrameEvent& event);

@@ -47,7 +47,7 @@ void removeByName(Map& map, std::string_view name)
 AssetStore::AssetStore()
     : _downloadCache(Files::current().writableFolder.subfolder("copies")),
       _packagedFolder(Files::current().packagedFolder),
-      _queueOwner(std::make_unique<Owner>())
+      _queueCallbackOwner(std::make_unique<Owner>())
 {
 }
 
@@ -76,7 +76,7 @@ void AssetStore::enqueue(const std::string& address)
     if (file.extension == "xml")
         _expectedAtlasDescriptions.insert(file.name);
     _waitingFiles.push_back(file);
-    ++_totalFiles;
+    ++_totalFileCount;
 }
 
 void AssetStore::loadQueue(std::function<void(double)> onProgress)
@@ -87,19 +87,19 @@ void AssetStore::loadQueue(std::function<void(double)> onProgress)
 
 void AssetStore::purgeQueue()
 {
-    _queueOwner = std::make_unique<Owner>();
+    _queueCallbackOwner = std::make_unique<Owner>();
     _waitingFiles.clear();
     _decodedFiles.clear();
     _unmatchedAtlasPictures.clear();
     _unmatchedAtlasDescriptions.clear();
     _expectedAtlasDescriptions.clear();
     _onProgress = {};
-    _active = _handledFiles = _totalFiles = 0;
+    _active = _handledFileCount = _totalFileCount = 0;
 }
 
 void AssetStore::callInNextFrame(void (AssetStore::*what)())
 {
-    Timers::current().start(*_queueOwner, 0, 1, Call(*_queueOwner, [this, what] { (this->*what)(); }));
+    Timers::current().start(*_queueCallbackOwner, 0, 1, Call(*_queueCallbackOwner, [this, what] { (this->*what)(); }));
 }
 
 void AssetStore::loadNextFiles()
@@ -118,7 +118,7 @@ void AssetStore::load(const File& file)
 {
     if (!isRemote(file.address) || _downloadCache.has(file.address))
         return decode(file, "", false);
-    Http::current().send(*_queueOwner, HttpRequest::get(file.address), [this, file](HttpResponse&& answer) {
+    Http::current().send(*_queueCallbackOwner, HttpRequest::get(file.address), [this, file](HttpResponse&& answer) {
         if (answer.isSuccess())
             decode(file, std::move(answer.body), true);
         else
@@ -133,7 +133,7 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
     const bool isLate = isPicture(file.extension) && Files::current().decodesPicturesOnDemand;
     const auto work = [file, isNew, copies = _downloadCache, packaged = _packagedFolder,
                        path = packagedPath(file.address), most = isLate ? PICTURE_HEADER_BYTES : std::string::npos,
-                       readPicture = isLate ? Picture::readSize : Picture::readAsLumaOrRgba,
+                       readPicture = isLate ? Picture::readSizeOnly : Picture::readAsLumaOrRgba,
                        given = std::move(bytes)]() mutable -> Content {
         auto found = isNew                    ? std::optional(std::move(given))
                      : isRemote(file.address) ? copies.read(file.address)
@@ -147,7 +147,7 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
         auto pixels = readPicture(*found);
         return pixels ? Content{.pixels = std::move(pixels)} : Content{.error = "this is no picture"};
     };
-    Workers::current().run(*_queueOwner, work,
+    Workers::current().run(*_queueCallbackOwner, work,
                            [this, file](Content&& content) { onDecoded(file, std::move(content)); });
 }
 
@@ -169,15 +169,15 @@ void AssetStore::handleNextFile()
     if (_decodedFiles.empty()) // a listener has called `purgeQueue` after an error
         return;
     _decodedFiles.pop_front();
-    const Lifetime run = _queueOwner->lifetime();
-    if (++_handledFiles == _totalFiles)
+    const Lifetime run = _queueCallbackOwner->lifetime();
+    if (++_handledFileCount == _totalFileCount)
         handleUnmatchedFiles();
     if (run.hasEnded())
         return;
-    if (_handledFiles == _totalFiles)
+    if (_handledFileCount == _totalFileCount)
         return finish();
     if (const auto onProgress = _onProgress)
-        onProgress(static_cast<double>(_handledFiles) / _totalFiles);
+        onProgress(static_cast<double>(_handledFileCount) / _totalFileCount);
     if (run.hasEnded() || _decodedFiles.empty())
         return;
     if (isHeavy)
@@ -265,7 +265,7 @@ void AssetStore::handleUnmatchedFiles()
 
 void AssetStore::finish()
 {
-    _handledFiles = _totalFiles = 0;
+    _handledFileCount = _totalFileCount = 0;
     if (const std::function<void(double)> onProgress = std::exchange(_onProgress, {}))
         onProgress(1);
 }

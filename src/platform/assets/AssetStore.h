@@ -41,7 +41,7 @@ public:
     void loadQueue(std::function<void(double part)> onProgress);
     /// Cancels all files that are not loaded yet.
     void purgeQueue();
-    bool isLoading() const { return _totalFiles > 0; }
+    bool isLoading() const { return _totalFileCount > 0; }
     void setMaxDownloads(int count) { _maxDownloads = count; }
 
     /// A picture, or a region of an atlas, or null.
@@ -79,7 +79,7 @@ private:
     ByName<Ref<TextureAtlas>> _atlases;
     ByName<std::string> _bytes;
 
-    std::unique_ptr<Owner> _queueOwner; // owns the callbacks of the current queue; `purgeQueue` replaces it
+    std::unique_ptr<Owner> _queueCallbackOwner; // owns the callbacks of the current queue; `purgeQueue` replaces it
     std::deque<File> _waitingFiles;
     std::deque<std::pair<File, Content>> _decodedFiles;
     ByName<std::pair<File, Pixels>> _unmatchedAtlasPictures; // pictures whose atlas description has not arrived yet
@@ -89,8 +89,8 @@ private:
     std::function<void(double)> _onProgress;
     int _maxDownloads = 3;
     int _active = 0;
-    int _handledFiles = 0;
-    int _totalFiles = 0;
+    int _handledFileCount = 0;
+    int _totalFileCount = 0;
 
     void callInNextFrame(void (AssetStore::*what)());
     void loadNextFiles();

@@ -113,7 +113,7 @@ void Clip::play(bool withNested)
     if (!_isLooping && frame() == _timeline.frameCount)
         return playFrom(1);
     _isPlaying = true;
-    _startTime = Clock::current().seconds();
+    _playbackStartTime = Clock::current().seconds();
     ++_playbackChangeCount;
 }
 
@@ -142,7 +142,7 @@ void Clip::playFrom(int frame)
     if (!_hasPlayed)
         playNestedClips();
     _isPlaying = _areStartEventsPending = true;
-    _startTime = Clock::current().seconds();
+    _playbackStartTime = Clock::current().seconds();
 }
 
 void Clip::playFrom(std::string_view label)
@@ -190,7 +190,7 @@ void Clip::onFrame(const FrameEvent& event)
     const auto isUninterrupted = [&] { return _isPlaying && _playbackChangeCount == playbackId; };
     if (std::exchange(_areStartEventsPending, false))
         enterFrame(frame());
-    const double seconds = std::min(event.seconds, Clock::current().seconds() - _startTime);
+    const double seconds = std::min(event.seconds, Clock::current().seconds() - _playbackStartTime);
     // A long interruption counts as one repetition at most.
     double left = std::min(seconds * _frameRate, double(_timeline.frameCount));
     while (isUninterrupted()) {

@@ -77,7 +77,7 @@ private:
     bool _hasPlayed = false;
     /// The clock's time at the last start, in seconds. A clip that starts during a frame only advances by the time
     /// since then.
-    double _startTime = 0;
+    double _playbackStartTime = 0;
     // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
     unsigned _playbackChangeCount = 0;
 

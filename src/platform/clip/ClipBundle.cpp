@@ -15,7 +15,7 @@ void ClipBundle::load(const Owner& owner, std::string bytes,
     };
     const bool isDecodedLate = Files::exists() && Files::current().decodesPicturesOnDemand;
     const ClipReader::ReadPicture readPicture =
-        isDecodedLate ? Picture::readSize : +[](std::string_view page) { return Picture::read(page); };
+        isDecodedLate ? Picture::readSizeOnly : +[](std::string_view page) { return Picture::read(page); };
     const auto read = [bytes = std::move(bytes), readPicture]() mutable {
         Result result;
         result.content = ClipReader::read(std::move(bytes), readPicture, result.error);

@@ -12,8 +12,8 @@ namespace {
 // Limits for time and memory, since bundles may come from the network.
 constexpr size_t MAX_PAGES = 16;
 constexpr size_t MAX_APPEARANCES = 500'000;
-constexpr int MAX_COPIES = 1000;
-constexpr int MAX_NESTING = 30;
+constexpr int MAX_PICTURE_COPIES = 1000;
+constexpr int MAX_NESTING_DEPTH = 30;
 constexpr double MAX_PARTS = 10'000; // of a clip, including those of nested clips
 
 bool isInteger(const Value& value, int least, int most)
@@ -27,7 +27,7 @@ bool isPair(const Value& value)
     return value.isList() && value.size() == 2 && std::isfinite(value[0].number()) && std::isfinite(value[1].number());
 }
 
-Point pointOf(const Value& pair)
+Point readPointFromPair(const Value& pair)
 {
     return {pair[0].number(), pair[1].number()};
 }
@@ -69,7 +69,7 @@ std::optional<ClipContent> ClipReader::read(std::string bytes, ReadPicture readP
         for (const auto [name, timeline] : timelines.members())
             if (!reader.readTimeline(std::string(name), timeline))
                 return false;
-        return reader.checkNesting();
+        return reader.checkNestingDepth();
     };
     if (load(std::move(bytes)))
         return std::move(reader._content);
@@ -107,7 +107,7 @@ bool ClipReader::readPictures(const Value& pictures)
             return fail("picture " + std::string(name) + " lies outside of its page");
         if (source.has("origin") && !isPair(source["origin"]))
             return fail("picture " + std::string(name) + " has no right origin");
-        picture.origin = pointOf(source["origin"]);
+        picture.origin = readPointFromPair(source["origin"]);
         _content.pictures.emplace(name, picture);
     }
     return true;
@@ -172,7 +172,7 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
             return fail(place + ": \"on\" names no frames");
         part.firstFrame = static_cast<int>(on[0].integer()), part.lastFrame = static_cast<int>(on[1].integer());
     }
-    if (!readKind(place, source, part))
+    if (!readKindAndContent(place, source, part))
         return false;
 
     const ClipPart* parent = nullptr;
@@ -186,10 +186,10 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
     const Value pivot = source["pivot"];
     if (!pivot.isNone() && !isPair(pivot))
         return fail(place + ": pivot is no pair of numbers");
-    ClipKeys keys(pointOf(pivot));
+    ClipKeys keys(readPointFromPair(pivot));
     if (const std::string error = keys.read(source, timeline.frameCount); !error.empty())
         return fail(place + ": " + error);
-    part.pivot = pointOf(pivot) - part.contentTopLeft;
+    part.pivot = readPointFromPair(pivot) - part.contentTopLeft;
     _appearanceCount += static_cast<size_t>(part.lastFrame - part.firstFrame + 1);
     if (_appearanceCount > MAX_APPEARANCES)
         return fail("it holds too much");
@@ -212,7 +212,7 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
     return true;
 }
 
-bool ClipReader::readKind(const std::string& place, const Value& source, ClipPart& part)
+bool ClipReader::readKindAndContent(const std::string& place, const Value& source, ClipPart& part)
 {
     if (source.has("picture")) {
         part.kind = ClipPart::Kind::PICTURE;
@@ -239,7 +239,7 @@ bool ClipReader::readKind(const std::string& place, const Value& source, ClipPar
         }
     }
     if (const Value copies = source["copies"]; !copies.isNone()) {
-        if (part.kind != ClipPart::Kind::PICTURE || !isInteger(copies[0], 1, MAX_COPIES))
+        if (part.kind != ClipPart::Kind::PICTURE || !isInteger(copies[0], 1, MAX_PICTURE_COPIES))
             return fail(place + ": copies is no number of pictures");
         part.copies = static_cast<int>(copies[0].integer());
         part.copyOffset = {copies[1].number(), copies[2].number()};
@@ -248,7 +248,7 @@ bool ClipReader::readKind(const std::string& place, const Value& source, ClipPar
 }
 
 /// Fails if a clip contains itself, an unknown clip, or too many parts.
-bool ClipReader::checkNesting()
+bool ClipReader::checkNestingDepth()
 {
     std::map<std::string_view, double> counts; // the number of parts by clip name; -1 while a clip is being counted
     const auto count = [&](const auto& self, std::string_view name, int depth) -> double {
@@ -256,7 +256,7 @@ bool ClipReader::checkNesting()
         if (timeline == _content.timelines.end())
             return fail("no timeline is called \"" + std::string(name) + "\""), -1;
         const auto [known, isNew] = counts.emplace(timeline->first, -1);
-        if (depth > MAX_NESTING || (!isNew && known->second < 0))
+        if (depth > MAX_NESTING_DEPTH || (!isNew && known->second < 0))
             return fail(std::string(name) + " contains itself"), -1;
         if (!isNew)
             return known->second;

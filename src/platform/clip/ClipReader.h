@@ -25,6 +25,6 @@ private:
     bool readTimeline(const std::string& name, const Value& source);
     bool readLabelsAndEvents(const std::string& name, const Value& source, ClipTimeline& timeline);
     bool readPart(const std::string& place, const Value& source, ClipTimeline& timeline);
-    bool readKind(const std::string& place, const Value& source, ClipPart& part);
-    bool checkNesting();
+    bool readKindAndContent(const std::string& place, const Value& source, ClipPart& part);
+    bool checkNestingDepth();
 };

@@ -249,8 +249,8 @@ private:
     }
     const Traits* readTraits(uint32_t head)
     {
-        constexpr uint32_t HAS_TRAITS = 2, HAS_OWN_FORMAT = 4, HAS_MORE = 8;
-        if (!(head & HAS_TRAITS))
+        constexpr uint32_t HAS_INLINE_TRAITS = 2, HAS_OWN_FORMAT = 4, HAS_MORE = 8;
+        if (!(head & HAS_INLINE_TRAITS))
             return head >> 2 < _traits.size() ? &_traits[head >> 2] : nullptr;
         if (head & HAS_OWN_FORMAT)
             return nullptr; // written by the class's own function, in an unknown format

@@ -29,10 +29,10 @@ std::string Hash::hmacSha256(std::string_view key, std::string_view bytes)
 
 std::string Hash::hex(std::string_view bytes)
 {
-    constexpr std::string_view DIGITS = "0123456789abcdef";
+    constexpr std::string_view HEX_DIGITS = "0123456789abcdef";
     std::string text;
     text.reserve(2 * bytes.size());
     for (const unsigned char byte : bytes)
-        (text += DIGITS[byte >> 4]) += DIGITS[byte & 15];
+        (text += HEX_DIGITS[byte >> 4]) += HEX_DIGITS[byte & 15];
     return text;
 }

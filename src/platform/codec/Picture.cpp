@@ -210,7 +210,7 @@ std::optional<Pixels> Picture::readAsLumaOrRgba(std::string_view bytes)
     return reader.readPlanes(pixels, strip) ? std::optional(std::move(pixels)) : std::nullopt;
 }
 
-std::optional<Pixels> Picture::readSize(std::string_view bytes)
+std::optional<Pixels> Picture::readSizeOnly(std::string_view bytes)
 {
     if (bytes.starts_with("\xFF\xD8")) {
         JpegReader reader;

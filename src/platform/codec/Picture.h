@@ -20,7 +20,7 @@ public:
     /// memory.
     static std::optional<Pixels> readAsLumaOrRgba(std::string_view bytes);
     /// Only reads the size. The result has no pixel data.
-    static std::optional<Pixels> readSize(std::string_view bytes);
+    static std::optional<Pixels> readSizeOnly(std::string_view bytes);
 
     static std::string writePng(const Pixels& pixels);
 

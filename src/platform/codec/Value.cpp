@@ -16,7 +16,7 @@
 namespace {
 
 // The capacity of a new list or record. Small ones are then filled with one allocation instead of several.
-constexpr size_t INITIAL_CAPACITY = 4;
+constexpr size_t INITIAL_CONTAINER_CAPACITY = 4;
 
 } // namespace
 
@@ -80,7 +80,7 @@ struct Value::Record : Container {
     void append(Value key, Value value)
     {
         if (members.empty())
-            members.reserve(INITIAL_CAPACITY);
+            members.reserve(INITIAL_CONTAINER_CAPACITY);
         members.emplace_back(std::move(key), std::move(value));
         if (index)
             index->emplace(members.back().first.view(), members.size() - 1);
@@ -306,7 +306,7 @@ bool Value::add(Value value) const
     if (!list || list->items.size() >= MAX_LIST_LENGTH)
         return false;
     if (list->items.empty())
-        list->items.reserve(INITIAL_CAPACITY);
+        list->items.reserve(INITIAL_CONTAINER_CAPACITY);
     list->items.push_back(std::move(value));
     return true;
 }

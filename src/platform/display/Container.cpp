@@ -25,11 +25,11 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     _children.insert(_children.begin() + static_cast<ptrdiff_t>(index), child);
     child->_parent = this;
     child->_parentOrMaskOwner = this;
-    child->_isMoved = true;
+    child->_mustRedrawDescendants = true;
     child->ignoreEarlierPresses();
     redraw();
     if (stage())
-        sendToTree(*child, DisplayEvent::ADDED_TO_STAGE);
+        sendEventToTree(*child, DisplayEvent::ADDED_TO_STAGE);
     onChildrenChanged();
 }
 
@@ -62,19 +62,19 @@ void Container::detach(size_t index)
     child->ignoreEarlierPresses();
     redraw();
     if (wasOnStage)
-        sendToTree(*child, DisplayEvent::REMOVED_FROM_STAGE);
+        sendEventToTree(*child, DisplayEvent::REMOVED_FROM_STAGE);
     onChildrenChanged();
 }
 
 /// Sends the event to the object and all its descendants. Iterates over copies, since listeners may change the tree.
-void Container::sendToTree(DisplayObject& object, EventType<DisplayEvent> type)
+void Container::sendEventToTree(DisplayObject& object, EventType<DisplayEvent> type)
 {
     object.send(type);
     if (const auto* container = dynamic_cast<const Container*>(&object)) {
         const std::vector<Ref<DisplayObject>> children = container->_children;
         for (const auto& child : children)
             if (child->_parent == container)
-                sendToTree(*child, type);
+                sendEventToTree(*child, type);
     }
 }
 
@@ -167,7 +167,7 @@ DisplayObject* Container::hitTest(Point local)
 void Container::draw(Painter& painter)
 {
     if (_isFlattened)
-        drawFlat(painter);
+        drawFlatTexture(painter);
     else
         drawChildren(painter);
 }
@@ -182,10 +182,10 @@ void Container::drawChildren(Painter& painter)
         painter.endClip();
 }
 
-void Container::drawFlat(Painter& painter)
+void Container::drawFlatTexture(Painter& painter)
 {
     const unsigned context = Gpu::current().contextNumber();
-    if (!_flatTexture || _flatContextNumber != context) {
+    if (!_flatTexture || _flatTextureContextNumber != context) {
         // A transparent pixel at each side keeps the edges smooth when the picture is rotated.
         const double margin = 1 / std::max(painter.pixelScale(), 1e-6);
         const Rect all = localBounds();
@@ -193,7 +193,7 @@ void Container::drawFlat(Painter& painter)
             painter.alignToPixels({all.x - margin, all.y - margin, all.width + 2 * margin, all.height + 2 * margin});
         _flatTexture =
             painter.drawToTexture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
-        _flatContextNumber = context;
+        _flatTextureContextNumber = context;
     }
     if (_flatTexture)
         painter.drawQuad(*_flatTexture, {_flatArea.x, _flatArea.y, _flatTexture->width(), _flatTexture->height()},

@@ -71,12 +71,12 @@ private:
     bool _isFlattened = false;
     Ref<Texture> _flatTexture; // the picture of a flattened container; null until it is first drawn
     Rect _flatArea;
-    unsigned _flatContextNumber = 0;
+    unsigned _flatTextureContextNumber = 0;
 
     void drawChildren(Painter& painter);
-    void drawFlat(Painter& painter);
+    void drawFlatTexture(Painter& painter);
 
     void insert(Ref<DisplayObject> child, size_t index);
     void detach(size_t index);
-    static void sendToTree(DisplayObject& object, EventType<DisplayEvent> type);
+    static void sendEventToTree(DisplayObject& object, EventType<DisplayEvent> type);
 };

@@ -154,7 +154,7 @@ void DisplayObject::setFilter(Ref<Filter> filter)
     detachFromFilter();
     _filter = std::move(filter);
     if (_filter)
-        _filter->_objects.push_back(this);
+        _filter->_filteredObjects.push_back(this);
     redrawAll();
 }
 
@@ -162,7 +162,7 @@ void DisplayObject::detachFromFilter()
 {
     if (!_filter)
         return;
-    std::erase(_filter->_objects, this);
+    std::erase(_filter->_filteredObjects, this);
     _filter->onRemovedFrom(*this);
 }
 

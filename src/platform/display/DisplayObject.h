@@ -170,7 +170,7 @@ protected:
     /// Call this when all descendants have to be drawn again, too.
     void redrawAll()
     {
-        _isMoved = true;
+        _mustRedrawDescendants = true;
         redraw();
     }
 
@@ -191,7 +191,7 @@ private:
     bool _isChanged = true;
     /// The object's position or appearance has changed since it was last drawn, so all descendants have to be drawn
     /// again.
-    bool _isMoved = true;
+    bool _mustRedrawDescendants = true;
     bool _isInLastFrame = false; // the last frame contains the object's quads
     bool _isVisible = true;
     bool _isTouchable = true;
@@ -219,9 +219,9 @@ private:
     void markMoved()
     {
         _isMatrixStale = true;
-        if (_isMoved) // then the parents are marked already, or the object is invisible
+        if (_mustRedrawDescendants) // then the parents are marked already, or the object is invisible
             return;
-        _isMoved = true;
+        _mustRedrawDescendants = true;
         notifyParents();
     }
     void changeScale(double& side, double scale)
@@ -235,7 +235,7 @@ private:
     }
     void markVisibilityChanged()
     {
-        _isMoved = true;
+        _mustRedrawDescendants = true;
         notifyParents();
     }
     void notifyParents()

@@ -6,6 +6,6 @@ Filter::~Filter() = default;
 
 void Filter::redraw()
 {
-    for (DisplayObject* object : _objects)
+    for (DisplayObject* object : _filteredObjects)
         object->redrawAll();
 }

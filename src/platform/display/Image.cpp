@@ -59,10 +59,10 @@ void Image::draw(Painter& painter)
 
 void Image::drawSpecial(Painter& painter) const
 {
-    const bool isSolid = _texture->isLargeAndOpaque() && painter.beginWithoutBlending();
+    const bool isSolid = _texture->isLargeAndOpaque() && painter.tryDisableBlending();
     drawStretched(painter);
     if (isSolid)
-        painter.endWithoutBlending();
+        painter.restoreBlending();
 }
 
 void Image::drawStretched(Painter& painter) const
@@ -70,7 +70,7 @@ void Image::drawStretched(Painter& painter) const
     const double scaleX = _width / _texture->width(), scaleY = _height / _texture->height();
     const Rect& area = _texture->storedArea();
     const Rect place{area.x * scaleX, area.y * scaleY, area.width * scaleX, area.height * scaleY};
-    const Rect& page = _texture->pageArea();
+    const Rect& page = _texture->areaInPage();
     if (!_textureCoordinates)
         return painter.drawQuad(*_texture, place, page, _color);
     Vertex corners[4];

@@ -97,7 +97,7 @@ void NineSlice::draw(Painter& painter)
     if (ends > 0)
         scale = std::min(scale, _height / ends);
 
-    const Rect &area = _texture->storedArea(), &page = _texture->pageArea();
+    const Rect &area = _texture->storedArea(), &page = _texture->areaInPage();
     const Slices x = findSlices(_grid.x, _grid.right(), fullWidth, area.x, area.right(), _width, scale);
     const Slices y = findSlices(_grid.y, _grid.bottom(), fullHeight, area.y, area.bottom(), _height, scale);
     Vertex corners[9 * 4];

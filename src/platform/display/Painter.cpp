@@ -53,7 +53,7 @@ inline void Painter::drawObject(DisplayObject& object, size_t first, bool mustRe
     _objectState = &view;
     const bool isChanged = object._isChanged;
     object._isChanged = false; // before `draw`, so that changes made by `draw` count for the next frame
-    object._isMoved = false;
+    object._mustRedrawDescendants = false;
     object._isInLastFrame = _isFrameReusable;
     if (object._mask || object._filter) [[unlikely]]
         drawWithMaskOrFilter(object, isChanged);
@@ -92,8 +92,8 @@ bool Painter::drawFrame(std::span<const Layer> layers, int windowWidth, int wind
                         std::ranges::equal(layers, _lastLayers, {}, [](const Layer& layer) {
                             return ShownLayer{&layer.stage, layer.viewport};
                         });
-    const bool isChanged =
-        std::ranges::any_of(layers, [](const Layer& layer) { return layer.stage._isChanged || layer.stage._isMoved; });
+    const bool isChanged = std::ranges::any_of(
+        layers, [](const Layer& layer) { return layer.stage._isChanged || layer.stage._mustRedrawDescendants; });
     if (isSame && !isChanged && gpu.textureChangeCount() == _textureChangeCount)
         return false;
 
@@ -176,10 +176,10 @@ void Painter::beginDrawing(int width, int height)
 void Painter::drawChild(DisplayObject& object)
 {
     if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0)
-        return; // `_isMoved` stays true
+        return; // `_mustRedrawDescendants` stays true
     const size_t first = _frame.quadCount;
     const ObjectState& outer = *_objectState;
-    const bool mustRedrawAll = outer.mustRedrawAll | object._isMoved | !object._isInLastFrame;
+    const bool mustRedrawAll = outer.mustRedrawAll | object._mustRedrawDescendants | !object._isInLastFrame;
     if (!(mustRedrawAll | object._isChanged))
         reuseQuads(outer.firstQuadInLastFrame + object._firstQuad, object._quadCount);
     else
@@ -310,7 +310,7 @@ void Painter::drawQuads(const Texture* texture, std::span<const Vertex> corners)
         removeLastQuads(corners.size() / 4);
 }
 
-bool Painter::beginWithoutBlending()
+bool Painter::tryDisableBlending()
 {
     if (_objectState->alpha < 1 || _state.blend != DrawState::Blend::OVER)
         return false;
@@ -319,7 +319,7 @@ bool Painter::beginWithoutBlending()
     return true;
 }
 
-void Painter::endWithoutBlending()
+void Painter::restoreBlending()
 {
     _state.blend = DrawState::Blend::OVER;
     _needsNewCommand = true;
@@ -348,14 +348,14 @@ bool Painter::beginClip(const Rect& rect)
     setClip(inner);
     if (!isAxisAligned(_objectState->matrix) && beginMask([&] { drawRect(rect); }))
         clipped.rotatedRect = rect;
-    _clips.push_back(clipped);
+    _clipStack.push_back(clipped);
     return true;
 }
 
 void Painter::endClip()
 {
-    const ClipState clipped = _clips.back();
-    _clips.pop_back();
+    const ClipState clipped = _clipStack.back();
+    _clipStack.pop_back();
     if (clipped.rotatedRect)
         endMask([&] { drawRect(*clipped.rotatedRect); });
     setClip(clipped.outerClip);
@@ -431,7 +431,7 @@ void Painter::drawRect(const Rect& rect)
 
 void Painter::drawContent(DisplayObject& object)
 {
-    object._isChanged = object._isMoved = false; // for masks, which `drawChild` doesn't draw
+    object._isChanged = object._mustRedrawDescendants = false; // for masks, which `drawChild` doesn't draw
     object.draw(*this);
 }
 

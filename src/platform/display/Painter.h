@@ -68,10 +68,10 @@ public:
     /// skewed.
     void snapToPixel();
 
-    /// Until `endWithoutBlending`, opaque textures are drawn without blending, which is faster for large ones. Returns
-    /// false if the object or a parent is transparent; then don't call `endWithoutBlending`.
-    bool beginWithoutBlending();
-    void endWithoutBlending();
+    /// Until `restoreBlending`, opaque textures are drawn without blending, which is faster for large ones. Returns
+    /// false if the object or a parent is transparent; then don't call `restoreBlending`.
+    bool tryDisableBlending();
+    void restoreBlending();
 
     /// Draws a child of the current object, or copies its quads from the last frame if it has not changed.
     void drawChild(DisplayObject& object);
@@ -126,7 +126,7 @@ private:
     unsigned _frameNumber = 0;
     ObjectState _root;
     ObjectState* _objectState = &_root;
-    std::vector<ClipState> _clips;
+    std::vector<ClipState> _clipStack;
     unsigned _textureChangeCount = 0;
     unsigned _context = 0;
     std::unique_ptr<Painter> _texturePainter;

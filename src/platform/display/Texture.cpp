@@ -9,12 +9,12 @@ Texture::Texture(Ref<TexturePage> page, const TextureOptions& options)
     _width = _page->width() / _scale;
     _height = _page->height() / _scale;
     _storedArea = {0, 0, _width, _height};
-    setPageArea({0, 0, 1, 1});
+    setAreaInPage({0, 0, 1, 1});
 }
 
-void Texture::setPageArea(const Rect& area)
+void Texture::setAreaInPage(const Rect& area)
 {
-    _pageArea = area;
+    _areaInPage = area;
     _packedCoordinates = {GpuVertex::packCoordinates(area.x, area.y), GpuVertex::packCoordinates(area.right(), area.y),
                           GpuVertex::packCoordinates(area.x, area.bottom()),
                           GpuVertex::packCoordinates(area.right(), area.bottom())};
@@ -51,11 +51,11 @@ Ref<Texture> Texture::region(const Region& region) const
 {
     const Ref<Texture> made = Ref<Texture>::adopt(::new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth}));
     const double pageWidth = std::max(_page->width(), 1), pageHeight = std::max(_page->height(), 1);
-    made->setPageArea(
+    made->setAreaInPage(
         intersect({region.x / pageWidth, region.y / pageHeight, region.width / pageWidth, region.height / pageHeight},
                   {0, 0, 1, 1}));
-    made->_storedArea = {region.left / _scale, region.top / _scale, made->_pageArea.width * pageWidth / _scale,
-                         made->_pageArea.height * pageHeight / _scale};
+    made->_storedArea = {region.left / _scale, region.top / _scale, made->_areaInPage.width * pageWidth / _scale,
+                         made->_areaInPage.height * pageHeight / _scale};
     made->_width = (region.fullWidth > 0 ? region.fullWidth : region.width) / _scale;
     made->_height = (region.fullHeight > 0 ? region.fullHeight : region.height) / _scale;
     made->_grid = region.grid;
@@ -64,8 +64,8 @@ Ref<Texture> Texture::region(const Region& region) const
 
 bool Texture::isLargeAndOpaque() const
 {
-    constexpr int MIN_LARGE_PIXELS = 512 * 512;
-    return _page->isOpaque() && _page->width() * _page->height() >= MIN_LARGE_PIXELS;
+    constexpr int MIN_PIXELS_OF_LARGE_TEXTURE = 512 * 512;
+    return _page->isOpaque() && _page->width() * _page->height() >= MIN_PIXELS_OF_LARGE_TEXTURE;
 }
 
 int Texture::pagePixelWidth() const

@@ -52,7 +52,7 @@ public:
     /// The position of the stored pixels within the full size, in stage units.
     const Rect& storedArea() const { return _storedArea; }
     /// The position of the stored pixels in the page as texture coordinates, from 0 to 1.
-    const Rect& pageArea() const { return _pageArea; }
+    const Rect& areaInPage() const { return _areaInPage; }
     /// For pictures that `NineSlice` stretches: the area in the middle that is stretched in both directions, in stage
     /// units.
     const std::optional<Rect>& grid() const { return _grid; }
@@ -84,10 +84,10 @@ private:
     friend class Painter;
 
     double _width = 0, _height = 0, _scale = 1;
-    Rect _storedArea, _pageArea;
-    std::array<uint32_t, 4> _packedCoordinates{}; // the packed texture coordinates of `_pageArea`
+    Rect _storedArea, _areaInPage;
+    std::array<uint32_t, 4> _packedCoordinates{}; // the packed texture coordinates of `_areaInPage`
     std::optional<Rect> _grid;
     bool _isSmooth = true;
 
-    void setPageArea(const Rect& area);
+    void setAreaInPage(const Rect& area);
 };

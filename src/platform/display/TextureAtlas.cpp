@@ -6,7 +6,7 @@
 
 namespace {
 
-std::optional<Rect> readGrid(const Xml& region)
+std::optional<Rect> readNineSliceGrid(const Xml& region)
 {
     Rect grid;
     const std::string text(region.attribute("grid"));
@@ -33,18 +33,18 @@ Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, s
     made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .reloadPixels = std::move(reload)});
     for (const Xml& region : atlas->children("region")) {
         const auto pixels = [&region](std::string_view name) { return readPixelNumber(region, name); };
-        made->_regions.insert_or_assign(std::string(region.attribute("name")),
-                                        made->_page->region({.x = pixels("x"),
-                                                             .y = pixels("y"),
-                                                             .width = pixels("width"),
-                                                             .height = pixels("height"),
-                                                             .left = pixels("left"),
-                                                             .top = pixels("top"),
-                                                             .fullWidth = pixels("fullWidth"),
-                                                             .fullHeight = pixels("fullHeight"),
-                                                             .grid = readGrid(region)}));
+        made->_sortedTextures.insert_or_assign(std::string(region.attribute("name")),
+                                               made->_page->region({.x = pixels("x"),
+                                                                    .y = pixels("y"),
+                                                                    .width = pixels("width"),
+                                                                    .height = pixels("height"),
+                                                                    .left = pixels("left"),
+                                                                    .top = pixels("top"),
+                                                                    .fullWidth = pixels("fullWidth"),
+                                                                    .fullHeight = pixels("fullHeight"),
+                                                                    .grid = readNineSliceGrid(region)}));
     }
-    for (const auto& [name, texture] : made->_regions)
+    for (const auto& [name, texture] : made->_sortedTextures)
         made->_texturesByName.emplace(name, texture.get());
     return made;
 }
@@ -58,7 +58,8 @@ Ref<Texture> TextureAtlas::texture(std::string_view name) const
 std::vector<Ref<Texture>> TextureAtlas::textures(std::string_view prefix) const
 {
     std::vector<Ref<Texture>> found;
-    for (auto at = _regions.lower_bound(prefix); at != _regions.end() && at->first.starts_with(prefix); ++at)
+    for (auto at = _sortedTextures.lower_bound(prefix); at != _sortedTextures.end() && at->first.starts_with(prefix);
+         ++at)
         found.push_back(at->second);
     return found;
 }
@@ -66,7 +67,8 @@ std::vector<Ref<Texture>> TextureAtlas::textures(std::string_view prefix) const
 std::vector<std::string> TextureAtlas::names(std::string_view prefix) const
 {
     std::vector<std::string> found;
-    for (auto at = _regions.lower_bound(prefix); at != _regions.end() && at->first.starts_with(prefix); ++at)
+    for (auto at = _sortedTextures.lower_bound(prefix); at != _sortedTextures.end() && at->first.starts_with(prefix);
+         ++at)
         found.push_back(at->first);
     return found;
 }

@@ -29,7 +29,7 @@ public:
 
 private:
     Ref<Texture> _page;
-    std::map<std::string, Ref<Texture>, std::less<>> _regions;
-    /// The same textures as in `_regions`, but found faster: a new screen looks up a thousand textures.
+    std::map<std::string, Ref<Texture>, std::less<>> _sortedTextures;
+    /// The same textures as in `_sortedTextures`, but found faster: a new screen looks up a thousand textures.
     std::unordered_map<std::string_view, Texture*> _texturesByName;
 };

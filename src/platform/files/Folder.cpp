@@ -84,7 +84,7 @@ bool isTemporary(std::string_view name)
 }
 
 /// A temporary file that is older than a minute: its process has ended before the write was complete.
-bool isAbandoned(const fs::directory_entry& file)
+bool isAbandonedTemporaryFile(const fs::directory_entry& file)
 {
     std::error_code error;
     return isTemporary(file.path().filename().string()) && file.is_regular_file(error) &&
@@ -162,11 +162,11 @@ void Folder::removeTemporaryFiles() const
 {
     std::error_code error;
     for (fs::directory_iterator entry(_root, error), end; !error && entry != end; entry.increment(error))
-        if (isAbandoned(*entry))
+        if (isAbandonedTemporaryFile(*entry))
             ::unlink(entry->path().c_str());
 }
 
-void Folder::limitSize(uintmax_t bytes) const
+void Folder::limitTotalSize(uintmax_t bytes) const
 {
     removeTemporaryFiles();
     std::error_code error;

@@ -27,7 +27,7 @@ public:
     /// Removes temporary files of interrupted writes.
     void removeTemporaryFiles() const;
     /// Deletes the oldest files until the rest takes at most `bytes` bytes.
-    void limitSize(uintmax_t bytes) const;
+    void limitTotalSize(uintmax_t bytes) const;
 
     Folder subfolder(std::string_view name) const { return Folder(_root / name); }
 

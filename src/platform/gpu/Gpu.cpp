@@ -171,7 +171,7 @@ void Gpu::onNewContext()
     for (auto& [id, texture] : _textures)
         texture->_glTexture = texture->_chromaTexture = texture->_framebuffer = texture->_stencilBuffer = 0;
     _textures.clear();
-    _textureMemory = 0;
+    _textureBytes = 0;
     createGpuObjects();
     ++_contextNumber;
     ++_textureChangeCount;
@@ -223,7 +223,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
 
 void Gpu::uploadCorners(std::span<const GpuVertex> corners)
 {
-    glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffers[_nextVertexBuffer++ % std::size(_vertexBuffers)]);
+    glBindBuffer(GL_ARRAY_BUFFER, _vertexBuffers[_nextVertexBufferIndex++ % std::size(_vertexBuffers)]);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
     setFirstCorner(0);
 }
@@ -248,7 +248,7 @@ void Gpu::drawQuads(size_t first, size_t end)
             setFirstCorner(page * 4);
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>((last - first) * 6), GL_UNSIGNED_SHORT,
                        reinterpret_cast<const void*>((first - page) * 6 * sizeof(uint16_t)));
-        ++_drawCalls;
+        ++_drawCallCount;
         first = last;
     }
 }

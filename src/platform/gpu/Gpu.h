@@ -43,8 +43,8 @@ public:
     unsigned contextNumber() const { return _contextNumber; }
     /// Grows whenever the pixels of a texture change, because the window may have to be drawn again then.
     unsigned textureChangeCount() const { return _textureChangeCount; }
-    int drawCalls() const { return _drawCalls; }         // since the program's start
-    int textureMemory() const { return _textureMemory; } // in bytes
+    int drawCallCount() const { return _drawCallCount; } // since the program's start
+    int textureBytes() const { return _textureBytes; }   // in bytes
 
 private:
     friend class GpuTexture;
@@ -53,7 +53,7 @@ private:
     std::unordered_map<uint32_t, GpuTexture*> _textures;
     std::unique_ptr<Program[]> _programs;
     unsigned _vertexBuffers[8] = {};
-    unsigned _nextVertexBuffer = 0;
+    unsigned _nextVertexBufferIndex = 0;
     unsigned _windowFramebuffer = 0;    // the window's framebuffer, which is not 0 on some devices
     unsigned _currentProgram = 0;       // OpenGL's name of the shader program in use
     std::array<float, 4> _projection{}; // from pixels to OpenGL coordinates: factors (x, y), then offsets (x, y)
@@ -61,8 +61,8 @@ private:
     unsigned _transparentTexture = 0; // a transparent pixel, drawn instead of missing textures
     unsigned _contextNumber = 1;
     unsigned _textureChangeCount = 0;
-    int _drawCalls = 0;
-    int _textureMemory = 0;
+    int _drawCallCount = 0;
+    int _textureBytes = 0;
 
     void createGpuObjects();
     void uploadCorners(std::span<const GpuVertex> corners);

@@ -44,7 +44,7 @@ GpuTexture::GpuTexture(int width, int height, Kind kind) : _width(width), _heigh
         return;
     Gpu& gpu = Gpu::current();
     gpu._textures[_id] = this;
-    gpu._textureMemory += memorySize();
+    gpu._textureBytes += memoryInBytes();
     if (kind == Kind::LUMA_CHROMA) {
         _glTexture = makeTexture(GL_R8, width, height, GL_RED);
         _chromaTexture = makeTexture(GL_RG8, (width + 1) / 2, (height + 1) / 2, GL_RG);
@@ -61,7 +61,7 @@ GpuTexture::~GpuTexture()
     Gpu& gpu = Gpu::current();
     if (gpu._textures.erase(_id) == 0)
         return; // belonged to a lost graphics context
-    gpu._textureMemory -= memorySize();
+    gpu._textureBytes -= memoryInBytes();
     ++gpu._textureChangeCount;
     glDeleteTextures(1, &_glTexture);
     glDeleteTextures(1, &_chromaTexture);
@@ -70,7 +70,7 @@ GpuTexture::~GpuTexture()
 }
 
 /// The size of the texture in the graphics card's memory, in bytes.
-int GpuTexture::memorySize() const
+int GpuTexture::memoryInBytes() const
 {
     switch (_kind) {
     case Kind::LUMA_CHROMA:

@@ -46,6 +46,6 @@ private:
     bool _usesSmoothFilter = true;
     bool _isOpaque = false;
 
-    int memorySize() const;
+    int memoryInBytes() const;
     void bindFramebuffer(bool hasMasks);
 };

@@ -8,7 +8,7 @@ namespace {
 constexpr std::string_view REVISION_PARAMETER = "?rev=";
 
 /// The number behind the last `mark` in `text`, if there is one.
-std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
+std::optional<int64_t> findNumberAfter(std::string_view mark, std::string_view text)
 {
     const size_t place = text.rfind(mark);
     if (place == text.npos)
@@ -24,7 +24,7 @@ std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 /// A hash of the address, followed by the revision: "0c5e….412".
 std::string DownloadCache::fileName(std::string_view address)
 {
-    const auto revision = numberAfter(REVISION_PARAMETER, address);
+    const auto revision = findNumberAfter(REVISION_PARAMETER, address);
     const std::string_view file = revision ? address.substr(0, address.rfind(REVISION_PARAMETER)) : address;
     unsigned char hash[32];
     mbedtls_sha256_ret(reinterpret_cast<const unsigned char*>(file.data()), file.size(), hash, 0);
@@ -42,7 +42,7 @@ std::optional<std::string> DownloadCache::findFile(std::string_view address) con
     std::optional<std::string> latest;
     for (const std::string& name : _folder.names())
         if (name.substr(0, name.find('.')) == file &&
-            (!latest || numberAfter(".", name).value_or(0) > numberAfter(".", *latest).value_or(0)))
+            (!latest || findNumberAfter(".", name).value_or(0) > findNumberAfter(".", *latest).value_or(0)))
             latest = name;
     return latest;
 }
@@ -74,6 +74,6 @@ void DownloadCache::removeOlderThan(int64_t revision) const
 {
     _folder.removeTemporaryFiles();
     for (const std::string& name : _folder.names())
-        if (const auto own = numberAfter(".", name); own && *own < revision)
+        if (const auto own = findNumberAfter(".", name); own && *own < revision)
             _folder.remove(name);
 }

@@ -23,7 +23,7 @@ CURLM* createMultiHandle()
     return isReady == CURLE_OK ? curl_multi_init() : nullptr;
 }
 
-std::string partOfAddress(const std::string& address, CURLUPart part)
+std::string extractAddressPart(const std::string& address, CURLUPart part)
 {
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
     char* text = nullptr;
@@ -38,9 +38,10 @@ std::string partOfAddress(const std::string& address, CURLUPart part)
 /// Whether a call may follow a redirect: only to the same host, and not from https to http.
 bool isAllowedRedirect(const std::string& address, const std::string& next)
 {
-    const std::string host = partOfAddress(address, CURLUPART_HOST);
-    return !host.empty() && partOfAddress(next, CURLUPART_HOST) == host &&
-           (partOfAddress(next, CURLUPART_SCHEME) == "https" || partOfAddress(address, CURLUPART_SCHEME) == "http");
+    const std::string host = extractAddressPart(address, CURLUPART_HOST);
+    return !host.empty() && extractAddressPart(next, CURLUPART_HOST) == host &&
+           (extractAddressPart(next, CURLUPART_SCHEME) == "https" ||
+            extractAddressPart(address, CURLUPART_SCHEME) == "http");
 }
 
 /// Formats a header. Control characters are removed, since a line break would start another header.
@@ -205,7 +206,7 @@ struct Http::Request {
     RealTime::time_point lastDataRealTime = RealTime::now();
 };
 
-Http::Http(std::chrono::milliseconds patience) : _curlMultiHandle(createMultiHandle()), _testTimeout(patience) {}
+Http::Http(std::chrono::milliseconds patience) : _curlMultiHandle(createMultiHandle()), _heldClockTimeout(patience) {}
 
 Http::~Http()
 {
@@ -290,7 +291,7 @@ bool Http::isDelayed(const Request& call) const
 
 bool Http::isWaitedFor(const Request& call) const
 {
-    return !call.isFinished && RealTime::now() - call.lastDataRealTime < _testTimeout;
+    return !call.isFinished && RealTime::now() - call.lastDataRealTime < _heldClockTimeout;
 }
 
 void Http::deliver(Request& call)

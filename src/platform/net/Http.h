@@ -50,7 +50,7 @@ private:
     struct Request;
 
     void* const _curlMultiHandle;
-    const std::chrono::milliseconds _testTimeout;
+    const std::chrono::milliseconds _heldClockTimeout;
     std::vector<std::unique_ptr<Request>> _requests;
     bool _isOnline = true;
     bool _losesResponses = false;

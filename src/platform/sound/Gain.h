@@ -6,32 +6,32 @@ public:
     void reset(float volume)
     {
         _value = _target = volume;
-        _framesLeft = 0;
+        _rampFramesLeft = 0;
     }
     void setTarget(float volume)
     {
         if (volume == _target)
             return;
         _target = volume;
-        _framesLeft = RAMP_FRAMES;
+        _rampFramesLeft = VOLUME_RAMP_FRAMES;
     }
 
-    bool isSteady() const { return _framesLeft == 0; }
+    bool isSteady() const { return _rampFramesLeft == 0; }
     float value() const { return _value; }
     /// Returns the volume for the next audio frame.
     float next()
     {
-        if (_framesLeft > 0)
-            _value = _framesLeft == 1 ? _target : _value + (_target - _value) / static_cast<float>(_framesLeft);
-        _framesLeft -= _framesLeft > 0;
+        if (_rampFramesLeft > 0)
+            _value = _rampFramesLeft == 1 ? _target : _value + (_target - _value) / static_cast<float>(_rampFramesLeft);
+        _rampFramesLeft -= _rampFramesLeft > 0;
         return _value;
     }
 
 private:
     /// Audio frames (16 ms) until a new volume is reached. This also smooths fades that change the volume every 20 ms.
-    static constexpr int RAMP_FRAMES = 700;
+    static constexpr int VOLUME_RAMP_FRAMES = 700;
 
     float _value = 0;
     float _target = 0;
-    int _framesLeft = 0;
+    int _rampFramesLeft = 0;
 };

@@ -92,7 +92,7 @@ struct Mixer::Output {
     }
 };
 
-Mixer::Mixer() : _output(std::make_unique<Output>()), _clockStart(Clock::current().seconds())
+Mixer::Mixer() : _output(std::make_unique<Output>()), _firstFrameClockSeconds(Clock::current().seconds())
 {
     if (!Clock::current().isHeld())
         _output->open();
@@ -192,7 +192,7 @@ void Mixer::update()
         fillStreams(STREAM_AHEAD_FRAMES);
     else
         advanceToNow();
-    reportCompleted();
+    reportCompletedChannels();
 }
 
 /// If there is no sound device: advances all sounds to the current time.
@@ -201,10 +201,11 @@ void Mixer::advanceToNow()
     if (_output->device != 0)
         return;
     const double now = Clock::current().seconds(),
-                 behind = now - _clockStart - static_cast<double>(_output->mixedFrames) / Resampler::OUTPUT_RATE;
+                 behind =
+                     now - _firstFrameClockSeconds - static_cast<double>(_output->mixedFrames) / Resampler::OUTPUT_RATE;
     if (behind > 1) // the program was suspended; a sound device would have paused, too
-        _clockStart += behind;
-    const auto end = static_cast<uint64_t>(std::llround((now - _clockStart) * Resampler::OUTPUT_RATE));
+        _firstFrameClockSeconds += behind;
+    const auto end = static_cast<uint64_t>(std::llround((now - _firstFrameClockSeconds) * Resampler::OUTPUT_RATE));
     if (_channels.empty() && !_isRecording)
         _output->mixedFrames = std::max(_output->mixedFrames, end);
     while (_output->mixedFrames < end) {
@@ -225,7 +226,7 @@ void Mixer::fillStreams(size_t frames)
             channel->_streamDecoder->fill(*channel->_voice, frames, isHeard);
 }
 
-void Mixer::reportCompleted()
+void Mixer::reportCompletedChannels()
 {
     const auto isSounding = [](const auto& channel) { return channel->_voice->state != Voice::ENDED; };
     const auto ended = std::stable_partition(_channels.begin(), _channels.end(), isSounding);
@@ -233,7 +234,7 @@ void Mixer::reportCompleted()
         return;
     std::vector<Ref<SoundChannel>> complete(ended, _channels.end());
     _channels.erase(ended, _channels.end());
-    std::ranges::stable_sort(complete, {}, [](const auto& channel) { return channel->_voice->endedAt; });
+    std::ranges::stable_sort(complete, {}, [](const auto& channel) { return channel->_voice->endedAtMixerFrame; });
     for (const auto& channel : complete) {
         if (channel->_isPlaying)
             channel->_endFrame = channel->frame();

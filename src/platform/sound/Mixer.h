@@ -41,7 +41,7 @@ private:
     double _volume = 1;
     std::unique_ptr<Output> _output;
     std::vector<Ref<SoundChannel>> _channels;
-    double _clockStart = 0; // the clock's time at the first audio frame, in seconds
+    double _firstFrameClockSeconds = 0; // the clock's time at the first audio frame, in seconds
     bool _isRecording = false;
     std::vector<float> _recording;
 
@@ -56,5 +56,5 @@ private:
 
     void advanceToNow();
     void fillStreams(size_t frames);
-    void reportCompleted();
+    void reportCompletedChannels();
 };

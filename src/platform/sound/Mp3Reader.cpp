@@ -78,7 +78,7 @@ void Mp3Reader::rewind()
 {
     mp3_reset(_decoder->state);
     _position = 0;
-    _isSynchronized = false;
+    _isAtFrameStart = false;
     _commonHeaderBits = 0;
     _silentSamplesLeft = 0;
     _samplesLeft = std::numeric_limits<uint64_t>::max();
@@ -93,18 +93,18 @@ Mp3Reader::Result Mp3Reader::findFrame(std::string_view file, bool isWhole, size
             return Result::WAITING;
         _position = id3Length(file);
     }
-    for (; _position + 4 <= file.size(); ++_position, _isSynchronized = false) {
+    for (; _position + 4 <= file.size(); ++_position, _isAtFrameStart = false) {
         const Header header{readBigEndian(file, _position)};
         if (!header.isValid() || (_commonHeaderBits != 0 && header.format() != _commonHeaderBits))
             continue;
         size = header.size();
         const size_t next = _position + size;
-        if (next > file.size() || (!_isSynchronized && !isWhole && next + 4 > file.size())) {
+        if (next > file.size() || (!_isAtFrameStart && !isWhole && next + 4 > file.size())) {
             if (!isWhole)
                 return Result::WAITING;
             continue;
         }
-        if (_isSynchronized || next + 4 > file.size() || Header{readBigEndian(file, next)}.format() == header.format())
+        if (_isAtFrameStart || next + 4 > file.size() || Header{readBigEndian(file, next)}.format() == header.format())
             return Result::SOUND;
     }
     return isWhole ? Result::END : Result::WAITING;
@@ -170,7 +170,7 @@ Mp3Reader::Result Mp3Reader::read(std::string_view file, bool isWhole, std::vect
     const Header header{readBigEndian(frame, 0)};
     const bool isFirst = _commonHeaderBits == 0;
     _position += size;
-    _isSynchronized = true;
+    _isAtFrameStart = true;
     _commonHeaderBits = header.format();
     _sampleRate = header.rate();
     if (!isFirst || !readInfoFrame(frame, header.samples()))

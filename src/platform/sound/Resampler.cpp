@@ -37,14 +37,15 @@ Resampler::Resampler(int rate)
     for (int64_t phase = 0; phase < _outputStep; ++phase) {
         const double rest = static_cast<double>(phase * _inputStep % _outputStep) / static_cast<double>(_outputStep);
         for (int i = 1 - FILTER_RADIUS; i <= FILTER_RADIUS; ++i)
-            _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // for left and right
+            _filterWeights.insert(_filterWeights.end(), 2,
+                                  static_cast<float>(weight(i - rest, cut))); // for left and right
     }
 }
 
 void Resampler::writeFrame(std::vector<float>& out)
 {
     const float* in = _input.data() + 2 * (inputPosition() - FILTER_RADIUS + 1 - _inputStart);
-    const float* weights = _weights.data() + _outputEnd % _outputStep * 4 * FILTER_RADIUS;
+    const float* weights = _filterWeights.data() + _outputEnd % _outputStep * 4 * FILTER_RADIUS;
     std::array<float, 4> sums{}; // a form that compilers vectorise
     for (int i = 0; i < 4 * FILTER_RADIUS; i += 4)
         for (int k = 0; k < 4; ++k)
@@ -56,7 +57,7 @@ void Resampler::writeFrame(std::vector<float>& out)
 
 void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
 {
-    if (_weights.empty()) {
+    if (_filterWeights.empty()) {
         out.insert(out.end(), in, in + 2 * frames);
         return;
     }
@@ -73,7 +74,7 @@ void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
 
 void Resampler::finish(std::vector<float>& out)
 {
-    if (_weights.empty())
+    if (_filterWeights.empty())
         return;
     _input.insert(_input.end(), 2 * (FILTER_RADIUS + 1), 0.0f);
     while (_outputEnd * _inputStep < _inputEnd * _outputStep)

@@ -25,7 +25,7 @@ private:
     // surrounding input.
     int64_t _outputStep = 1;
     int64_t _inputStep = 1;
-    std::vector<float> _weights;
+    std::vector<float> _filterWeights;
     std::vector<float> _input;
     int64_t _inputStart = 0; // number of the first frame in `_input`; starts below 0, with silence
     int64_t _inputEnd = 0;

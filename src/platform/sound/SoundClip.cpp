@@ -36,12 +36,12 @@ void SoundClip::add(std::string file)
 
 size_t SoundClip::chooseVariant()
 {
-    const size_t others = _variants.size() - (_lastVariant ? 1 : 0);
+    const size_t others = _variants.size() - (_lastVariantIndex ? 1 : 0);
     if (others == 0)
-        return *_lastVariant;
+        return *_lastVariantIndex;
     const auto choice = static_cast<size_t>(Random::current().next() * static_cast<double>(others));
-    _lastVariant = _lastVariant && choice >= *_lastVariant ? choice + 1 : choice;
-    return *_lastVariant;
+    _lastVariantIndex = _lastVariantIndex && choice >= *_lastVariantIndex ? choice + 1 : choice;
+    return *_lastVariantIndex;
 }
 
 /// Starts to decode a file on another thread, unless that was done already. A damaged file is reported as missing and

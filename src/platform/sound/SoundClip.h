@@ -33,7 +33,7 @@ private:
         std::shared_ptr<Decoded> permanentSound; // keeps sounds that were added without a file
     };
     std::vector<Variant> _variants;
-    std::optional<size_t> _lastVariant;
+    std::optional<size_t> _lastVariantIndex;
 
     size_t chooseVariant();
     std::shared_ptr<Decoded> decode(Variant& variant);

@@ -13,7 +13,7 @@ namespace {
 constexpr uintmax_t MAX_CACHE_BYTES = 40'000'000; // bytes of downloaded music, about forty files
 
 /// Checks that a downloaded file is really an MP3, since public networks may send a login page instead.
-bool isSound(std::string_view file)
+bool isMp3File(std::string_view file)
 {
     std::vector<float> samples;
     return Mp3Reader().read(file, true, samples) == Mp3Reader::Result::SOUND;
@@ -26,9 +26,9 @@ struct FoundFile {
 
 /// Returns the downloaded file, otherwise the packaged one. Packaged files have no revision, so they are only up to
 /// date if the path contains none.
-FoundFile findOnDevice(const std::string& path, const DownloadCache& copies, const Folder& packaged)
+FoundFile findSoundOnDevice(const std::string& path, const DownloadCache& copies, const Folder& packaged)
 {
-    if (auto copy = copies.read(path); copy && isSound(*copy))
+    if (auto copy = copies.read(path); copy && isMp3File(*copy))
         return {std::move(*copy), copies.hasRevision(path)};
     const size_t revision = path.find('?');
     auto file = packaged.read(path.substr(0, revision));
@@ -46,7 +46,7 @@ Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& s
 {
     const auto stream = make<SoundStream>();
     const auto look = [path, copies = DownloadCache(musicFolder()), packaged = Files::current().packagedFolder] {
-        return findOnDevice(path, copies, packaged);
+        return findSoundOnDevice(path, copies, packaged);
     };
     Workers::current().run(*stream, look, [stream = stream.get(), path, server](FoundFile&& found) {
         stream->append(found.file);
@@ -69,8 +69,8 @@ void SoundStream::download(const std::string& path, const std::string& server)
         if (!answer.isSuccess())
             return fail();
         const auto keep = [path, folder = musicFolder(), file = isFirst ? _file : std::move(answer.body)] {
-            if (isSound(file) && DownloadCache(folder).write(path, file))
-                folder.limitSize(MAX_CACHE_BYTES);
+            if (isMp3File(file) && DownloadCache(folder).write(path, file))
+                folder.limitTotalSize(MAX_CACHE_BYTES);
         };
         Workers::current().run(*this, keep, [] {});
         finish();
@@ -89,7 +89,7 @@ void SoundStream::finish()
 {
     if (isComplete())
         return;
-    if (!isSound(_file))
+    if (!isMp3File(_file))
         return fail();
     _file.shrink_to_fit();
     _state = State::LOADED;

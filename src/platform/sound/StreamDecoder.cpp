@@ -39,7 +39,7 @@ void StreamDecoder::connect(Voice& voice)
 /// a slow network would be interrupted all the time.
 void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 {
-    if (!_stream->isComplete() && _stream->file().size() < _neededBytes)
+    if (!_stream->isComplete() && _stream->file().size() < _bytesNeededToPlay)
         return;
     frames = std::min({frames, RING_BUFFER_FRAMES - MAX_FRAMES_PER_STEP,
                        static_cast<size_t>(voice.writtenFrames - voice.playedFrames) + MAX_FRAMES_PER_UPDATE});
@@ -50,7 +50,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
         if (_times == 0)
             voice.isComplete = true;
         if (!goesOn && !voice.isComplete && voice.writtenFrames == voice.playedFrames)
-            _neededBytes = _stream->file().size() + MIN_BYTES_TO_RESUME;
+            _bytesNeededToPlay = _stream->file().size() + MIN_BYTES_TO_RESUME;
         if (!goesOn)
             return;
     }

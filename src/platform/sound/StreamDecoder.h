@@ -31,8 +31,8 @@ private:
     int _times;
     Mp3Reader _reader;
     std::optional<Resampler> _resampler;
-    size_t _neededBytes = 0;     // bytes of the file that must have arrived before playback starts or continues
-    uint64_t _decodedFrames = 0; // frames decoded in this repetition, at the file's own sample rate
+    size_t _bytesNeededToPlay = 0; // bytes of the file that must have arrived before playback starts or continues
+    uint64_t _decodedFrames = 0;   // frames decoded in this repetition, at the file's own sample rate
     bool _isFirstRepetition = true;
     double _length = 0;
     std::vector<float> _decodedSamples;

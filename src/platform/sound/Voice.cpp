@@ -42,7 +42,7 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
 
     const bool isSilent = !out || heard == 0 || (_gain.isSteady() && _gain.value() == 0);
     if ((isAllThere && at == end) || (isLeaving && isSilent)) {
-        endedAt = now + heard;
+        endedAtMixerFrame = now + heard;
         state.store(ENDED, std::memory_order_release);
     }
 }

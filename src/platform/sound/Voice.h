@@ -22,7 +22,7 @@ struct Voice {
     int channels = 2;                 // 1 is played on both sides
     size_t length = 0;                // of `samples`, in frames
     size_t startFrame = 0;            // index of the first frame to play
-    uint64_t endedAt = 0;             // in audio frames since the mixer's start
+    uint64_t endedAtMixerFrame = 0;   // in audio frames since the mixer's start
 
     /// Starts to play. `samples` and the other members must be set before `writtenFrames` becomes larger than 0. With
     /// `fadesIn` the sound fades in at the start and after each interruption, to avoid clicks.

@@ -32,7 +32,7 @@ Ref<BitmapFont> BitmapFont::read(std::string_view xml, const Ref<Texture>& textu
     font->_size = size;
     font->_capHeight = root.attribute("capHeight").as_float(0.7f * size) / size;
     const double pageWidth = texture->pagePixelWidth(), pageHeight = texture->pagePixelHeight();
-    const Rect &onPage = texture->pageArea(), &area = texture->storedArea();
+    const Rect &onPage = texture->areaInPage(), &area = texture->storedArea();
     const double x0 = onPage.x * pageWidth - area.x * texture->scale(), width = texture->width() * texture->scale();
     const double y0 = onPage.y * pageHeight - area.y * texture->scale(), height = texture->height() * texture->scale();
     for (const pugi::xml_node node : root.children("letter")) {

@@ -16,7 +16,7 @@ bool isArabicNumber(char32_t c)
     return isIn(c, 0x660, 0x66c) || isIn(c, 0x6f0, 0x6f9);
 }
 
-CharacterKind kindOf(char32_t c)
+CharacterKind findCharacterKind(char32_t c)
 {
     constexpr char32_t LEFT_TO_RIGHT_MARK = 0x200e, RIGHT_TO_LEFT_MARK = 0x200f;
     if (Direction::isRightToLeft(c) || c == RIGHT_TO_LEFT_MARK)
@@ -31,10 +31,10 @@ CharacterKind kindOf(char32_t c)
 /// Separators and currency signs belong to the number beside them: "1.234,56", "$5".
 void joinNumbers(const std::u32string& text, std::vector<CharacterKind>& kinds)
 {
-    constexpr std::u32string_view SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
+    constexpr std::u32string_view NUMBER_SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
     const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == CharacterKind::NUMBER; };
     for (size_t i = 0; i < text.size(); ++i)
-        if ((SEPARATORS.find(text[i]) != SEPARATORS.npos && isNumber(i - 1) && isNumber(i + 1)) ||
+        if ((NUMBER_SEPARATORS.find(text[i]) != NUMBER_SEPARATORS.npos && isNumber(i - 1) && isNumber(i + 1)) ||
             (SIGNS.find(text[i]) != SIGNS.npos && (isNumber(i - 1) || isNumber(i + 1))))
             kinds[i] = CharacterKind::NUMBER;
 }
@@ -76,7 +76,7 @@ std::vector<uint8_t> Direction::findDirectionLevels(std::u32string& text)
     if (std::ranges::none_of(text, isRightToLeft))
         return {};
     std::vector<CharacterKind> kinds(text.size());
-    std::ranges::transform(text, kinds.begin(), kindOf);
+    std::ranges::transform(text, kinds.begin(), findCharacterKind);
     const CharacterKind whole =
         std::ranges::find(kinds, CharacterKind::LEFT) == kinds.end() ? CharacterKind::RIGHT : CharacterKind::LEFT;
     joinNumbers(text, kinds);

@@ -46,7 +46,7 @@ struct GlyphDeleter {
 };
 using OwnedGlyph = std::unique_ptr<FT_GlyphRec_, GlyphDeleter>;
 
-FT_Pos toFixed(float pixels)
+FT_Pos toFixedPoint(float pixels)
 {
     return std::lround(pixels * 64);
 }
@@ -149,11 +149,11 @@ std::unique_ptr<FontFace> FontFace::open(const std::filesystem::path& file)
     return std::unique_ptr<FontFace>(new FontFace(std::move(handles)));
 }
 
-FontFace::FontFace(std::unique_ptr<Handles> handles) : _handles(std::move(handles))
+FontFace::FontFace(std::unique_ptr<Handles> handles) : _freeTypeHandles(std::move(handles))
 {
-    const FT_Face face = _handles->face;
+    const FT_Face face = _freeTypeHandles->face;
     _fontUnitSize = 1.f / face->units_per_EM;
-    hb_font_set_scale(_handles->font, face->units_per_EM, face->units_per_EM);
+    hb_font_set_scale(_freeTypeHandles->font, face->units_per_EM, face->units_per_EM);
     _isBold = face->style_flags & FT_STYLE_FLAG_BOLD;
     if (const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
         _isBold |= table->usWeightClass >= 600;
@@ -166,12 +166,12 @@ FontFace::~FontFace() = default;
 
 uint32_t FontFace::glyphIndex(char32_t character) const
 {
-    return FT_Get_Char_Index(_handles->face, character);
+    return FT_Get_Char_Index(_freeTypeHandles->face, character);
 }
 
 float FontFace::advanceWidth(uint32_t glyph) const
 {
-    return hb_font_get_glyph_h_advance(_handles->font, glyph) * _fontUnitSize;
+    return hb_font_get_glyph_h_advance(_freeTypeHandles->font, glyph) * _fontUnitSize;
 }
 
 float FontFace::kerning(char32_t left, char32_t right) const
@@ -185,13 +185,13 @@ float FontFace::kerning(char32_t left, char32_t right) const
 float FontFace::findKerning(char32_t left, char32_t right) const
 {
     const uint32_t text[] = {left, right};
-    hb_buffer_t* buffer = _handles->buffer;
+    hb_buffer_t* buffer = _freeTypeHandles->buffer;
     hb_buffer_clear_contents(buffer);
     hb_buffer_add_utf32(buffer, text, 2, 0, 2);
     hb_buffer_guess_segment_properties(buffer);
     const hb_feature_t features[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, HB_FEATURE_GLOBAL_END},
                                      {HB_TAG('c', 'l', 'i', 'g'), 0, 0, HB_FEATURE_GLOBAL_END}};
-    hb_shape(_handles->font, buffer, features, 2);
+    hb_shape(_freeTypeHandles->font, buffer, features, 2);
     unsigned count = 0;
     const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
@@ -202,12 +202,12 @@ float FontFace::findKerning(char32_t left, char32_t right) const
 
 void FontFace::appendLetters(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const
 {
-    hb_buffer_t* buffer = _handles->buffer;
+    hb_buffer_t* buffer = _freeTypeHandles->buffer;
     hb_buffer_clear_contents(buffer);
     const int length = static_cast<int>(text.size());
     hb_buffer_add_utf32(buffer, reinterpret_cast<const uint32_t*>(text.data()), length, 0, length);
     hb_buffer_guess_segment_properties(buffer);
-    hb_shape(_handles->font, buffer, nullptr, 0);
+    hb_shape(_freeTypeHandles->font, buffer, nullptr, 0);
     if (HB_DIRECTION_IS_BACKWARD(hb_buffer_get_direction(buffer)))
         hb_buffer_reverse(buffer);
     unsigned count = 0;
@@ -221,14 +221,14 @@ void FontFace::appendLetters(std::u32string_view text, uint32_t start, std::vect
 
 GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float shift) const
 {
-    const FT_Face face = _handles->face;
-    if (FT_Set_Char_Size(face, 0, toFixed(style.size), 72, 72) != 0 ||
+    const FT_Face face = _freeTypeHandles->face;
+    if (FT_Set_Char_Size(face, 0, toFixedPoint(style.size), 72, 72) != 0 ||
         FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0 ||
         face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
         return {};
     FT_Outline& outline = face->glyph->outline;
     if (style.isBold && !_isBold) {
-        const FT_Pos gain = toFixed(style.size * BOLD_THICKNESS);
+        const FT_Pos gain = toFixedPoint(style.size * BOLD_THICKNESS);
         FT_Outline_Embolden(&outline, gain);
         FT_Outline_Translate(&outline, -gain / 2, -gain / 2);
     }
@@ -236,7 +236,7 @@ GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float sh
         const FT_Matrix slant{0x10000, std::lround(ITALIC_SLANT * 0x10000), 0, 0x10000};
         FT_Outline_Transform(&outline, &slant);
     }
-    FT_Outline_Translate(&outline, toFixed(shift), 0);
+    FT_Outline_Translate(&outline, toFixedPoint(shift), 0);
 
     FT_Glyph taken = nullptr;
     if (outline.n_points == 0 || FT_Get_Glyph(face->glyph, &taken) != 0)
@@ -255,8 +255,8 @@ GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float sh
     image.opacity.resize(static_cast<size_t>(image.width) * image.height);
     drawInto(image, taken);
     if (style.spread > 0) {
-        const FT_Stroker stroker = _handles->library->stroker;
-        FT_Stroker_Set(stroker, toFixed(style.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        const FT_Stroker stroker = _freeTypeHandles->library->stroker;
+        FT_Stroker_Set(stroker, toFixedPoint(style.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
         FT_Glyph stroked = taken;
         if (FT_Glyph_Stroke(&stroked, stroker, false) == 0) {
             const OwnedGlyph edge(stroked);

@@ -56,7 +56,7 @@ private:
         char32_t left = 0, right = 0;
         float kerning = 0;
     };
-    std::unique_ptr<Handles> _handles;
+    std::unique_ptr<Handles> _freeTypeHandles;
     float _fontUnitSize = 1; // converts the font's units to parts of the font size
     float _capHeight = 0.7f;
     bool _isBold = false;

@@ -80,18 +80,18 @@ const Ref<Font>& Fonts::find(std::string_view name)
     return family != _families.end() ? family->second : _deviceFont;
 }
 
-const FontFace* Fonts::deviceFace(char32_t character)
+const FontFace* Fonts::findDeviceFace(char32_t character)
 {
     for (const auto& face : _deviceFaces)
         if (face->glyphIndex(character))
             return face.get();
-    if (!_deviceFiles) {
-        _deviceFiles = findDeviceFonts();
-        std::reverse(_deviceFiles->begin(), _deviceFiles->end());
+    if (!_unopenedDeviceFontFiles) {
+        _unopenedDeviceFontFiles = findDeviceFonts();
+        std::reverse(_unopenedDeviceFontFiles->begin(), _unopenedDeviceFontFiles->end());
     }
-    while (!_deviceFiles->empty()) {
-        auto face = FontFace::open(_deviceFiles->back());
-        _deviceFiles->pop_back();
+    while (!_unopenedDeviceFontFiles->empty()) {
+        auto face = FontFace::open(_unopenedDeviceFontFiles->back());
+        _unopenedDeviceFontFiles->pop_back();
         if (!face)
             continue;
         _deviceFaces.push_back(std::move(face));

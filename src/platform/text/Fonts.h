@@ -30,7 +30,7 @@ public:
     int revision() const { return _revision; }
 
     /// Returns the first of the device's fonts that has the character, or null.
-    const FontFace* deviceFace(char32_t character);
+    const FontFace* findDeviceFace(char32_t character);
     GlyphAtlas& atlas() { return _atlas; }
 
 private:
@@ -41,7 +41,7 @@ private:
     std::map<std::string, std::string, std::less<>> _aliases;
     Ref<Font> _deviceFont;
     /// The device's font files that were not opened yet, the preferred one last.
-    std::optional<std::vector<std::filesystem::path>> _deviceFiles;
+    std::optional<std::vector<std::filesystem::path>> _unopenedDeviceFontFiles;
     std::vector<std::unique_ptr<FontFace>> _deviceFaces;
     GlyphAtlas _atlas;
     int _revision = 0;

@@ -2,29 +2,29 @@
 
 bool Keyboard::type(std::string_view characters)
 {
-    if (!_focus)
+    if (!_focusedInput)
         return false;
-    _focus->type(characters);
+    _focusedInput->type(characters);
     return true;
 }
 
 bool Keyboard::press(TextKey key, bool isShiftHeld)
 {
-    if (!_focus)
+    if (!_focusedInput)
         return false;
-    _focus->press(key, isShiftHeld);
+    _focusedInput->press(key, isShiftHeld);
     return true;
 }
 
 void Keyboard::setFocus(TextInput* input)
 {
-    TextInput* before = _focus.get();
+    TextInput* before = _focusedInput.get();
     if (input == before)
         return;
-    _focus = input;
+    _focusedInput = input;
     if (before)
         before->onFocusLost();
-    if (_focus.get() != input) // a listener has moved the focus again
+    if (_focusedInput.get() != input) // a listener has moved the focus again
         return;
     if (!input)
         return close();

@@ -10,7 +10,7 @@ class Keyboard : public Current<Keyboard> {
 public:
     virtual ~Keyboard() = default;
 
-    TextInput* focus() const { return _focus.get(); }
+    TextInput* focus() const { return _focusedInput.get(); }
 
     /// Call this for typed or pasted characters. Returns false if no input has the focus.
     bool type(std::string_view characters);
@@ -24,7 +24,7 @@ protected:
 
 private:
     friend class TextInput;
-    Weak<TextInput> _focus;
+    Weak<TextInput> _focusedInput;
 
     void setFocus(TextInput* input);
 };

@@ -12,9 +12,9 @@
 namespace {
 
 /// A text is considered to be growing or shrinking until its scale has been the same for this time, in seconds.
-constexpr double SCALING_TIMEOUT = 0.1;
+constexpr double SCALING_TIMEOUT_SECONDS = 0.1;
 
-void setQuad(Vertex* corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
+void setGlyphQuad(Vertex* corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
 {
     const auto left = static_cast<float>(place.x), right = static_cast<float>(place.right());
     const auto top = static_cast<float>(place.y), bottom = static_cast<float>(place.bottom());
@@ -28,7 +28,8 @@ void addRectangle(std::vector<Vertex>& corners, const Rect& place, uint32_t colo
 {
     constexpr float NO_TEXTURE = Vertex::NO_TEXTURE;
     corners.resize(corners.size() + 4);
-    setQuad(&corners.back() - 3, place, {.u = NO_TEXTURE, .v = NO_TEXTURE, .u2 = NO_TEXTURE, .v2 = NO_TEXTURE}, color);
+    setGlyphQuad(&corners.back() - 3, place, {.u = NO_TEXTURE, .v = NO_TEXTURE, .u2 = NO_TEXTURE, .v2 = NO_TEXTURE},
+                 color);
 }
 
 /// Rounds to the nearest integer. Much faster than `std::lround`, and called for each letter.
@@ -243,7 +244,7 @@ void TextField::draw(Painter& painter)
     }
     sheet.draw(painter);
     if (_isUnderlined || _hasBorder)
-        drawLines(painter, 1 / scale);
+        drawUnderlinesAndBorder(painter, 1 / scale);
 }
 
 /// Returns true while the text is being scaled. It is then drawn with glyphs of a few sizes, and sharply again as soon
@@ -251,7 +252,7 @@ void TextField::draw(Painter& painter)
 bool TextField::isScaleChanging(double scale)
 {
     const double now = Clock::exists() ? Clock::current().seconds() : 0;
-    const bool isChanging = scale != _drawnScale && _drawnScale > 0 && now - _lastDrawTime < SCALING_TIMEOUT;
+    const bool isChanging = scale != _drawnScale && _drawnScale > 0 && now - _lastDrawTime < SCALING_TIMEOUT_SECONDS;
     _drawnScale = scale;
     _lastDrawTime = now;
     if (Stage* stage = isChanging ? this->stage() : nullptr)
@@ -261,7 +262,7 @@ bool TextField::isScaleChanging(double scale)
 
 void TextField::redrawAfterScaling()
 {
-    if (Clock::current().seconds() - _lastDrawTime < SCALING_TIMEOUT)
+    if (Clock::current().seconds() - _lastDrawTime < SCALING_TIMEOUT_SECONDS)
         return;
     if (Stage* stage = this->stage())
         unlisten(*stage, FrameEvent::FRAME, &TextField::redrawAfterScaling);
@@ -330,10 +331,10 @@ bool TextField::collectGlyphQuads(const Resolution& resolution, const TextEffect
                     _shownTextures.push_back(picture.texture);
             }
             const double unit = stretch / scale;
-            setQuad(corners,
-                    {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
-                     picture.height * unit},
-                    picture, color);
+            setGlyphQuad(corners,
+                         {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
+                          picture.height * unit},
+                         picture, color);
             corners += 4;
             sheet.runs.back().end = static_cast<size_t>(corners - sheet.corners.data());
         }
@@ -342,7 +343,7 @@ bool TextField::collectGlyphQuads(const Resolution& resolution, const TextEffect
     return true;
 }
 
-void TextField::drawLines(Painter& painter, double pixel) const
+void TextField::drawUnderlinesAndBorder(Painter& painter, double pixel) const
 {
     const uint32_t color = packColor(_color, 1);
     std::vector<Vertex> corners;

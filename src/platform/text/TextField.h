@@ -120,5 +120,5 @@ private:
     void redrawAfterScaling();
     bool collectGlyphQuads(float pictureSize, double scale, GlyphQuads& sheet);
     bool collectGlyphQuads(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet);
-    void drawLines(Painter& painter, double pixel) const;
+    void drawUnderlinesAndBorder(Painter& painter, double pixel) const;
 };

@@ -111,7 +111,7 @@ void TextInput::onFocusLost()
         unlisten(Stage::current(), TouchEvent::TOUCH, &TextInput::onStageTouch);
         unlisten(Stage::current(), FrameEvent::FRAME, &TextInput::blinkCaret);
     }
-    moveCaret(_caret, false);
+    moveCaret(_caretIndex, false);
     send(TextInputEvent::FOCUS_OUT);
 }
 
@@ -154,10 +154,10 @@ void TextInput::press(TextKey key, bool isShiftHeld)
     const Ref<TextInput> kept = this; // a listener may release the last reference
     switch (key) {
     case TextKey::LEFT:
-        moveCaret(_caret > 0 ? _caret - 1 : 0, isShiftHeld);
+        moveCaret(_caretIndex > 0 ? _caretIndex - 1 : 0, isShiftHeld);
         break;
     case TextKey::RIGHT:
-        moveCaret(_caret + 1, isShiftHeld);
+        moveCaret(_caretIndex + 1, isShiftHeld);
         break;
     case TextKey::HOME:
         moveCaret(0, isShiftHeld);
@@ -183,17 +183,17 @@ void TextInput::press(TextKey key, bool isShiftHeld)
 
 void TextInput::erase(TextKey key)
 {
-    if (_selectionStart == _caret) {
-        if (_caret == (key == TextKey::BACKSPACE ? 0 : _text.size()))
+    if (_selectionStart == _caretIndex) {
+        if (_caretIndex == (key == TextKey::BACKSPACE ? 0 : _text.size()))
             return;
-        _selectionStart = key == TextKey::BACKSPACE ? _caret - 1 : _caret + 1;
+        _selectionStart = key == TextKey::BACKSPACE ? _caretIndex - 1 : _caretIndex + 1;
     }
     replaceSelection({});
 }
 
 void TextInput::replaceSelection(std::u32string_view characters)
 {
-    const size_t first = std::min(_caret, _selectionStart), end = std::max(_caret, _selectionStart);
+    const size_t first = std::min(_caretIndex, _selectionStart), end = std::max(_caretIndex, _selectionStart);
     _text.replace(first, end - first, characters);
     moveCaret(first + characters.size(), false);
     send(TextInputEvent::CHANGE);
@@ -201,15 +201,15 @@ void TextInput::replaceSelection(std::u32string_view characters)
 
 void TextInput::moveCaret(size_t to, bool isSelecting)
 {
-    _caret = std::min(to, _text.size());
+    _caretIndex = std::min(to, _text.size());
     if (!isSelecting)
-        _selectionStart = _caret;
+        _selectionStart = _caretIndex;
     updateView();
 }
 
 std::string TextInput::selectedText() const
 {
-    const size_t first = std::min(_caret, _selectionStart), end = std::max(_caret, _selectionStart);
+    const size_t first = std::min(_caretIndex, _selectionStart), end = std::max(_caretIndex, _selectionStart);
     return encodeUtf8(std::u32string_view(_text).substr(first, end - first));
 }
 
@@ -222,7 +222,7 @@ void TextInput::updateView()
     for (const Ref<TextField>& line : {_field, _placeholder})
         line->setY((_height - line->localBounds().height) / 2);
 
-    const double caret = _field->characterX(_caret), length = _field->localBounds().width;
+    const double caret = _field->characterX(_caretIndex), length = _field->localBounds().width;
     const double room = _width - CARET_WIDTH;
     double x = std::clamp(_field->x(), -caret, std::max(room - caret, -caret)); // scrolls so that the caret is visible
     x = std::min(0.0, std::max(x, room - length));                              // no empty space behind a long text
@@ -231,7 +231,7 @@ void TextInput::updateView()
     const double selection = _field->characterX(_selectionStart);
     _selectionMark->setMatrix(
         {std::abs(selection - caret), 0, 0, _field->height(), x + std::min(caret, selection), _field->y()});
-    _selectionMark->setVisible(hasFocus() && _selectionStart != _caret);
+    _selectionMark->setVisible(hasFocus() && _selectionStart != _caretIndex);
     _caretLine->setMatrix({1, 0, 0, _field->height(), x + caret, _field->y()});
     _caretLine->setVisible(hasFocus());
     setClip(Rect{0, 0, _width, _height});

@@ -56,8 +56,8 @@ private:
 
     double _width, _height;
     std::u32string _text;
-    size_t _caret = 0;
-    size_t _selectionStart = 0; // the other end of the selection; equal to `_caret` if nothing is selected
+    size_t _caretIndex = 0;
+    size_t _selectionStart = 0; // the other end of the selection; equal to `_caretIndex` if nothing is selected
     Ref<TextField> _placeholder, _field;
     Ref<Quad> _selectionMark, _caretLine; // the background of the selected text; the caret
 

@@ -9,8 +9,8 @@
 namespace {
 
 constexpr double TOLERANCE = 1e-4;
-constexpr double FONT_SIZE_STEP = 0.5; // in stage units; avoids drawing glyphs of a new size whenever a text changes
-constexpr float WIDTH_STEP = 0.1f;     // relative to the font size; much less than a letter
+constexpr double FONT_SIZE_STEP = 0.5;  // in stage units; avoids drawing glyphs of a new size whenever a text changes
+constexpr float LINE_WIDTH_STEP = 0.1f; // relative to the font size; much less than a letter
 
 bool isSpace(char32_t c)
 {
@@ -127,7 +127,7 @@ void TextLayout::balanceLines()
         return;
     std::vector<Line> best = _lines;
     float fitting = width(), tooNarrow = fitting / 2;
-    while (fitting - tooNarrow > WIDTH_STEP) {
+    while (fitting - tooNarrow > LINE_WIDTH_STEP) {
         const float middle = (fitting + tooNarrow) / 2;
         wrap(middle, false);
         const bool fits = _lines.size() == best.size() && width() <= middle + 2 * TOLERANCE;

@@ -35,7 +35,7 @@ constexpr int64_t HELD_UNIX_START_MS = 1'700'000'000'000; // the date at which a
 } // namespace
 
 Clock::Clock(Kind kind)
-    : _kind(kind), _microsecondsFromBootToStart(readClock(CLOCK_WITH_SLEEP)), _unixStart(HELD_UNIX_START_MS)
+    : _kind(kind), _microsecondsFromBootToStart(readClock(CLOCK_WITH_SLEEP)), _unixTimeAtStart(HELD_UNIX_START_MS)
 {
     if (!isHeld())
         _bootId = readBootId();
@@ -45,7 +45,7 @@ Clock::Clock(Kind kind)
 
 int64_t Clock::unixTime() const
 {
-    return isHeld() ? _unixStart + now() : readClock(CLOCK_REALTIME) / 1000;
+    return isHeld() ? _unixTimeAtStart + now() : readClock(CLOCK_REALTIME) / 1000;
 }
 
 void Clock::tick()
@@ -64,7 +64,7 @@ void Clock::advance(double seconds)
 void Clock::setUnixTime(int64_t milliseconds)
 {
     assert(isHeld());
-    _unixStart = milliseconds - now();
+    _unixTimeAtStart = milliseconds - now();
 }
 
 void Clock::setBootId(const std::string& boot, int64_t sinceBoot)

@@ -41,6 +41,6 @@ private:
     const Kind _kind;
     int64_t _microsecondsSinceStart = 0; // from the program's start to the current frame
     int64_t _microsecondsFromBootToStart = 0;
-    int64_t _unixStart = 0; // the device's date at the program's start, in milliseconds; only for a held clock
+    int64_t _unixTimeAtStart = 0; // the device's date at the program's start, in milliseconds; only for a held clock
     std::string _bootId;
 };

@@ -24,7 +24,7 @@ struct Timer::State : Counted {
     bool isAtLimit() const { return limit > 0 && count >= limit; }
 };
 
-Timers::Timers() : _lastUpdate(Clock::current().microseconds()) {}
+Timers::Timers() : _lastUpdateTime(Clock::current().microseconds()) {}
 Timers::~Timers() = default;
 
 Timer Timers::start(Owner& owner, int64_t milliseconds, int limit, Call call)
@@ -50,9 +50,9 @@ void Timers::run(Timer::State& timer)
 void Timers::update()
 {
     const int64_t now = Clock::current().microseconds();
-    const bool isStall = now - std::exchange(_lastUpdate, now) > LONG_FRAME_MICROSECONDS;
+    const bool isStall = now - std::exchange(_lastUpdateTime, now) > LONG_FRAME_MICROSECONDS;
     ++_frame;
-    while (const Ref<Timer::State> timer = nextDue(now)) {
+    while (const Ref<Timer::State> timer = findNextDueTimer(now)) {
         timer->lastFrame = _frame;
         timer->due += timer->interval;
         if (isStall && timer->interval > 0 && timer->due <= now) // skips the missed ticks and keeps the rhythm
@@ -66,7 +66,7 @@ void Timers::update()
 
 /// The timer that has been due for longest, or null. A timer with an interval of 0 is due once in each frame after the
 /// one that started it.
-Timer::State* Timers::nextDue(int64_t now) const
+Timer::State* Timers::findNextDueTimer(int64_t now) const
 {
     Timer::State* first = nullptr;
     for (const auto& timer : _timers) {

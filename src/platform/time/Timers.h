@@ -22,10 +22,10 @@ private:
     friend class Timer;
 
     std::vector<Ref<Timer::State>> _timers;
-    int64_t _lastUpdate;
+    int64_t _lastUpdateTime;
     uint64_t _frame = 0;
 
     void run(Timer::State& timer);
-    Timer::State* nextDue(int64_t now) const;
+    Timer::State* findNextDueTimer(int64_t now) const;
     void removeEnded();
 };

@@ -9,13 +9,14 @@ HitArea::Shape::Shape(const Pixels& picture) : Shape(picture.width, picture.heig
     read(picture);
 }
 
-HitArea::Shape::Shape(int width, int height, std::string file) : _width(width), _height(height), _file(std::move(file))
+HitArea::Shape::Shape(int width, int height, std::string file)
+    : _width(width), _height(height), _fileBytes(std::move(file))
 {
 }
 
 std::shared_ptr<const HitArea::Shape> HitArea::Shape::fromFile(std::string file)
 {
-    const auto size = Picture::readSize(file);
+    const auto size = Picture::readSizeOnly(file);
     if (!size)
         return nullptr;
     return std::shared_ptr<const Shape>(new Shape(size->width, size->height, std::move(file)));
@@ -32,8 +33,8 @@ void HitArea::Shape::read(const Pixels& picture) const
 /// If the picture turns out to be damaged, nothing is opaque.
 bool HitArea::Shape::isOpaque(int x, int y) const
 {
-    if (!_file.empty())
-        if (const auto picture = Picture::read(std::exchange(_file, {})))
+    if (!_fileBytes.empty())
+        if (const auto picture = Picture::read(std::exchange(_fileBytes, {})))
             read(*picture);
     const size_t index = static_cast<size_t>(y) * static_cast<size_t>(_width) + static_cast<size_t>(x);
     return index < _isOpaque.size() && _isOpaque[index];

@@ -27,7 +27,7 @@ public:
 
     private:
         int _width, _height;
-        mutable std::string _file;
+        mutable std::string _fileBytes;
         mutable std::vector<bool> _isOpaque;
 
         Shape(int width, int height, std::string file);

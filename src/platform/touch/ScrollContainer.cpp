@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr double GLIDE_FACTOR = 12; // the content glides on by the finger's speed times this
-constexpr double GLIDE_TIME = 0.45; // seconds for which the content glides after a swipe
-constexpr double WHEEL_STEP = 60;
+constexpr double GLIDE_DISTANCE_PER_SPEED = 12; // the content glides on by the finger's speed times this
+constexpr double GLIDE_SECONDS = 0.45;          // seconds for which the content glides after a swipe
+constexpr double SCROLL_PER_WHEEL_STEP = 60;
 constexpr double THUMB_MARGIN = 4;
-constexpr double THUMB_VISIBLE_TIME = 0.6; // seconds until the thumb fades out
+constexpr double THUMB_VISIBLE_SECONDS = 0.6; // seconds until the thumb fades out
 constexpr double MIN_THUMB_LENGTH = 24;
 
 } // namespace
@@ -71,7 +71,7 @@ void ScrollContainer::showThumb()
     }
     _thumb->setAlpha(1);
     Tweens::current().stop(*_thumb);
-    tween(*_thumb, 0.3, {.alpha = 0}).after(THUMB_VISIBLE_TIME);
+    tween(*_thumb, 0.3, {.alpha = 0}).after(THUMB_VISIBLE_SECONDS);
 }
 
 DisplayObject* ScrollContainer::hitTest(Point local)
@@ -113,14 +113,14 @@ void ScrollContainer::release(const Touch& touch)
     const double speed = scrollCoordinate(touch.speedIn(*this));
     if (!std::exchange(_isDragging, false) || std::abs(speed) < 1)
         return;
-    const double target = std::clamp(_scroll - GLIDE_FACTOR * speed, 0.0, maxScroll());
+    const double target = std::clamp(_scroll - GLIDE_DISTANCE_PER_SPEED * speed, 0.0, maxScroll());
     _glideTween =
-        tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_TIME, target, Ease::cubicOut);
+        tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_SECONDS, target, Ease::cubicOut);
 }
 
 void ScrollContainer::onWheel(const WheelEvent& event)
 {
     const DisplayObject* const under = stage() ? stage()->hitTest(event.position) : nullptr;
     if (under && under->isInside(*this))
-        setScroll(_scroll - event.delta * WHEEL_STEP);
+        setScroll(_scroll - event.delta * SCROLL_PER_WHEEL_STEP);
 }

@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr double MOVE_MERGE_TIME = 0.02;   // seconds; moves of one finger within this time become one event
-constexpr double TIME_UNTIL_RESTING = 0.1; // seconds without a move after which a finger has no speed any more
+constexpr double MOVE_MERGE_SECONDS = 0.02;   // seconds; moves of one finger within this time become one event
+constexpr double SECONDS_UNTIL_RESTING = 0.1; // seconds without a move after which a finger has no speed any more
 
 /// The new speed after a move. Devices may report moves more than sixty times a second, so shorter steps are averaged.
-Point updatedSpeed(Point speed, Point way, double seconds)
+Point calculateSpeed(Point speed, Point way, double seconds)
 {
     const double steps = 60 * seconds;
     return steps < 1 ? way + speed * (1 - steps) : way * (1 / steps);
@@ -22,45 +22,45 @@ Touches::Touches(Stage& stage) : _stage(stage) {}
 
 void Touches::begin(int id, Point place, double time)
 {
-    _inputs.push_back({Kind::BEGIN, id, place, time});
+    _pendingInputs.push_back({Kind::BEGIN, id, place, time});
 }
 void Touches::move(int id, Point place, double time)
 {
-    _inputs.push_back({Kind::MOVE, id, place, time});
+    _pendingInputs.push_back({Kind::MOVE, id, place, time});
 }
 void Touches::end(int id, Point place, double time)
 {
-    _inputs.push_back({Kind::END, id, place, time});
+    _pendingInputs.push_back({Kind::END, id, place, time});
 }
 void Touches::cancel(int id)
 {
-    _inputs.push_back({Kind::CANCEL, id, {}});
+    _pendingInputs.push_back({Kind::CANCEL, id, {}});
 }
 void Touches::hover(Point place)
 {
-    _inputs.push_back({Kind::HOVER, POINTER_ID, place});
+    _pendingInputs.push_back({Kind::HOVER, MOUSE_POINTER_ID, place});
 }
 void Touches::onPointerLeave()
 {
-    cancel(POINTER_ID);
+    cancel(MOUSE_POINTER_ID);
 }
 
 void Touches::cancelAll()
 {
-    _inputs.clear();
+    _pendingInputs.clear();
     for (const Touch& touch : _touches)
         cancel(touch.id);
 }
 
-/// Input of several fingers within `MOVE_MERGE_TIME` is sent as one event. Several moves of one finger within that time
-/// count as one; any other second input of the same finger starts a new event.
+/// Input of several fingers within `MOVE_MERGE_SECONDS` is sent as one event. Several moves of one finger within that
+/// time count as one; any other second input of the same finger starts a new event.
 void Touches::update()
 {
-    const std::vector<Input> reports = std::exchange(_inputs, {});
+    const std::vector<Input> reports = std::exchange(_pendingInputs, {});
     for (size_t next = 0; next < reports.size();) {
         std::vector<Ref<DisplayObject>> told;
         std::vector<Input> step;
-        const double end = reports[next].time + MOVE_MERGE_TIME;
+        const double end = reports[next].time + MOVE_MERGE_SECONDS;
         for (; next < reports.size(); ++next) {
             const Input& report = reports[next];
             const auto same = std::ranges::find(step, report.id, &Input::id);
@@ -101,7 +101,7 @@ void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& t
                             .position = report.place,
                             .previousPosition = report.place,
                             .time = report.time,
-                            .path = pathAt(report.place)});
+                            .path = objectPathAt(report.place)});
         return tellAll(_touches.back().path);
     case Kind::HOVER:
         if (isNew)
@@ -110,7 +110,7 @@ void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& t
                                             .position = report.place,
                                             .previousPosition = report.place});
         tellAll(touch->path); // the objects that the pointer leaves
-        touch->path = pathAt(report.place);
+        touch->path = objectPathAt(report.place);
         touch->position = report.place;
         return tellAll(touch->path);
     case Kind::MOVE:
@@ -119,8 +119,8 @@ void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& t
             return;
         touch->phase = report.kind == Kind::MOVE ? Touch::Phase::MOVED : Touch::Phase::ENDED;
         if (report.kind == Kind::MOVE)
-            touch->speed = updatedSpeed(touch->speed, report.place - touch->position, report.time - touch->time);
-        else if (report.time - touch->time > TIME_UNTIL_RESTING)
+            touch->speed = calculateSpeed(touch->speed, report.place - touch->position, report.time - touch->time);
+        else if (report.time - touch->time > SECONDS_UNTIL_RESTING)
             touch->speed = {};
         touch->position = report.place;
         touch->time = report.time;
@@ -176,7 +176,7 @@ std::vector<Touch>::iterator Touches::find(int id)
     return std::ranges::find(_touches, id, &Touch::id);
 }
 
-std::vector<Ref<DisplayObject>> Touches::pathAt(Point place) const
+std::vector<Ref<DisplayObject>> Touches::objectPathAt(Point place) const
 {
     std::vector<Ref<DisplayObject>> path;
     for (DisplayObject* at = _stage.hitTest(place); at; at = at->parent())

@@ -42,14 +42,14 @@ private:
         Point place;
         double time = 0;
     };
-    static constexpr int POINTER_ID = -1;
+    static constexpr int MOUSE_POINTER_ID = -1;
 
     Stage& _stage;
-    std::vector<Input> _inputs;
+    std::vector<Input> _pendingInputs;
     std::vector<Touch> _touches;
 
     std::vector<Touch>::iterator find(int id);
-    std::vector<Ref<DisplayObject>> pathAt(Point place) const;
+    std::vector<Ref<DisplayObject>> objectPathAt(Point place) const;
     void applyInput(const Input& report, std::vector<Ref<DisplayObject>>& told);
     void notify(const std::vector<Ref<DisplayObject>>& told);
     void removeFromPath(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end);

@@ -64,13 +64,13 @@ void Path::setStart(Point start)
 {
     std::vector<Point> points{start};
     points.insert(points.end(), _points.begin(), _points.end());
-    _curve = _passesThroughPoints ? smoothCurve(points) : points;
+    _controlPoints = _passesThroughPoints ? smoothCurve(points) : points;
     const size_t marks = SAMPLES_PER_CURVE * (_passesThroughPoints ? _points.size() : 2);
-    _lengths.assign(1, 0);
+    _distancesFromStart.assign(1, 0);
     Point last = start;
     for (size_t i = 1; i <= marks; ++i) {
         const Point next = pointAtParameter(static_cast<double>(i) / static_cast<double>(marks));
-        _lengths.push_back(_lengths.back() + (next - last).length());
+        _distancesFromStart.push_back(_distancesFromStart.back() + (next - last).length());
         last = next;
     }
 }
@@ -78,25 +78,26 @@ void Path::setStart(Point start)
 Point Path::pointAtParameter(double parameter) const
 {
     if (!_passesThroughPoints)
-        return bezierPoint(_curve.data(), _curve.size(), parameter);
-    const size_t pieces = (_curve.size() - 1) / 3;
+        return bezierPoint(_controlPoints.data(), _controlPoints.size(), parameter);
+    const size_t pieces = (_controlPoints.size() - 1) / 3;
     const double along = parameter * static_cast<double>(pieces);
     const size_t piece = std::min(static_cast<size_t>(along), pieces - 1);
-    return bezierPoint(&_curve[piece * 3], 4, along - static_cast<double>(piece));
+    return bezierPoint(&_controlPoints[piece * 3], 4, along - static_cast<double>(piece));
 }
 
 Point Path::positionAt(double progress) const
 {
-    const double whole = _lengths.back();
+    const double whole = _distancesFromStart.back();
     if (progress <= 0 || progress >= 1 || whole == 0) {
-        const Point edge = progress <= 0 ? _curve.front() : _curve.back();
+        const Point edge = progress <= 0 ? _controlPoints.front() : _controlPoints.back();
         const Point next = progress <= 0 ? pointAtParameter(0.01) : pointAtParameter(0.99);
         const double beyond = (progress <= 0 ? -progress : progress - 1) * whole, lean = (edge - next).length();
         return lean > 0 ? edge + (edge - next) * (beyond / lean) : edge;
     }
     const double length = progress * whole;
-    const auto mark = std::upper_bound(_lengths.begin(), _lengths.end() - 1, length);
+    const auto mark = std::upper_bound(_distancesFromStart.begin(), _distancesFromStart.end() - 1, length);
     const double before = *(mark - 1), step = *mark - before;
-    const double part = static_cast<double>(mark - 1 - _lengths.begin()) + (step > 0 ? (length - before) / step : 0);
-    return pointAtParameter(part / static_cast<double>(_lengths.size() - 1));
+    const double part =
+        static_cast<double>(mark - 1 - _distancesFromStart.begin()) + (step > 0 ? (length - before) / step : 0);
+    return pointAtParameter(part / static_cast<double>(_distancesFromStart.size() - 1));
 }

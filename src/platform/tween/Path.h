@@ -25,8 +25,9 @@ public:
 private:
     std::vector<Point> _points;
     bool _passesThroughPoints = true;
-    std::vector<Point> _curve; // control points with the start: of joined cubic curves, or of one curve of any degree
-    std::vector<double> _lengths; // the curve's length from the start to each of the sample points
+    std::vector<Point>
+        _controlPoints; // control points with the start: of joined cubic curves, or of one curve of any degree
+    std::vector<double> _distancesFromStart; // the curve's length from the start to each of the sample points
 
     Point pointAtParameter(double parameter) const;
 };

@@ -149,7 +149,7 @@ void TweenTrack::rewind()
     Track::rewind();
 }
 
-bool TweenTrack::isSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const
+bool TweenTrack::changesSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const
 {
     return mine.property == its.property && mine.index == its.index && (!_function || _method == other._method);
 }
@@ -172,6 +172,6 @@ bool TweenTrack::markReplacedChannels(const TweenTrack& newer)
 {
     for (Channel& mine : _channels)
         for (const Channel& its : newer._channels)
-            mine.isReplaced |= isSameNumber(mine, newer, its);
+            mine.isReplaced |= changesSameNumber(mine, newer, its);
     return std::ranges::all_of(_channels, &Channel::isReplaced);
 }

@@ -58,6 +58,6 @@ private:
     std::unique_ptr<Path> _path; // if set, the first two channels are x and y on this path
     bool _isPathReversed = false;
 
-    bool isSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const;
+    bool changesSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const;
     bool markReplacedChannels(const TweenTrack& newer);
 };

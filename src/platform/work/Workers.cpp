@@ -10,7 +10,7 @@ Workers::~Workers()
 {
     {
         const std::lock_guard lock(_mutex);
-        _isEnding = true;
+        _isShuttingDown = true;
     }
     _jobAdded.notify_all();
     for (std::thread& thread : _threads)
@@ -25,16 +25,16 @@ void Workers::add(std::unique_ptr<Job> job)
         const std::lock_guard lock(_mutex);
         _waitingJobs.push_back(job.get());
     }
-    _jobs.push_back(std::move(job));
+    _allJobs.push_back(std::move(job));
     _jobAdded.notify_one();
 }
 
 void Workers::update()
 {
     // Only the jobs that are in the list now: a job that one of the `end` functions adds waits for the next frame.
-    for (size_t left = _jobs.size(); left > 0 && _jobs.front()->isDone; --left) {
-        const std::unique_ptr<Job> job = std::move(_jobs.front());
-        _jobs.pop_front();
+    for (size_t left = _allJobs.size(); left > 0 && _allJobs.front()->isDone; --left) {
+        const std::unique_ptr<Job> job = std::move(_allJobs.front());
+        _allJobs.pop_front();
         if (!job->owner.hasEnded())
             job->end();
     }
@@ -44,8 +44,8 @@ void Workers::runJobs()
 {
     std::unique_lock lock(_mutex);
     while (true) {
-        _jobAdded.wait(lock, [this] { return _isEnding || !_waitingJobs.empty(); });
-        if (_isEnding)
+        _jobAdded.wait(lock, [this] { return _isShuttingDown || !_waitingJobs.empty(); });
+        if (_isShuttingDown)
             return;
         Job* job = _waitingJobs.front();
         _waitingJobs.pop_front();

@@ -34,7 +34,7 @@ public:
 
     /// Passes on finished results. The main loop calls it once in each frame.
     void update();
-    bool isBusy() const { return !_jobs.empty(); }
+    bool isBusy() const { return !_allJobs.empty(); }
 
 private:
     struct Job {
@@ -79,11 +79,11 @@ private:
     void add(std::unique_ptr<Job> job);
     void runJobs();
 
-    std::deque<std::unique_ptr<Job>> _jobs; // only used by the main thread, which also destroys the jobs
+    std::deque<std::unique_ptr<Job>> _allJobs; // only used by the main thread, which also destroys the jobs
 
-    std::mutex _mutex; // guards `_waitingJobs` and `_isEnding`
+    std::mutex _mutex; // guards `_waitingJobs` and `_isShuttingDown`
     std::deque<Job*> _waitingJobs;
-    bool _isEnding = false;
+    bool _isShuttingDown = false;
 
     std::condition_variable _jobAdded;
     std::vector<std::thread> _threads;

@@ -46,9 +46,9 @@ static const DataReaders::PlayerReader player{
 namespace {
 
 /// A guest is asked to sign in after this many won levels.
-constexpr int WELCOME_MIN_LEVEL = 3;
+constexpr int WELCOME_PANEL_MIN_LEVEL = 3;
 /// Panels about friends open by themselves only after this many won levels.
-constexpr int FRIENDS_MIN_LEVEL = 3;
+constexpr int FRIENDS_PANELS_MIN_LEVEL = 3;
 /// The number of a house's stage. Statistics about new players (`FunnelController`) only include the stages before it,
 /// which belong to the first two houses.
 constexpr int FIRST_POI_STAGE_WITHOUT_STATISTICS = 30007;
@@ -85,8 +85,8 @@ std::optional<LiveOpRewardInit> unopenedChest()
 /// player who plays after midnight gets the offer again in the evening.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
-    constexpr int64_t MAX_INTERVAL_MS = 18 * 3'600'000;
-    if (unixTime - other >= MAX_INTERVAL_MS)
+    constexpr int64_t MAX_SAME_DAY_INTERVAL_MS = 18 * 3'600'000;
+    if (unixTime - other >= MAX_SAME_DAY_INTERVAL_MS)
         return false;
     tzset(); // the player may have travelled to another time zone
     const auto dayOf = [](int64_t milliseconds) {
@@ -141,7 +141,7 @@ AutoPopController::QueuePause AutoPopController::pauseQueue()
     if (!pause)
         _queuePause = pause = std::make_shared<bool>();
     _queueTimer.stop();
-    _queueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runQueue);
+    _queueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runEventQueue);
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
     return pause;
 }
@@ -153,26 +153,26 @@ void AutoPopController::delayIdleQueue(double seconds)
 
 /// Shows all due entries within one frame, until one of them opens a panel, changes the screen or pauses the queue. So
 /// the next panel opens as soon as the last one closes, and the modal background stays visible between them.
-void AutoPopController::runQueue()
+void AutoPopController::runEventQueue()
 {
     _queueTimer.stop();
     if (hasEvents()) {
-        while (!_queue.empty() && !isQueuePaused() && PopUpManager::current().panelsNo() == 0 &&
+        while (!_eventQueue.empty() && !isQueuePaused() && PopUpManager::current().panelsNo() == 0 &&
                !ScreensManager::current().isChanging()) {
-            const Entry next = std::move(_queue.front());
-            _queue.pop_front();
+            const Entry next = std::move(_eventQueue.front());
+            _eventQueue.pop_front();
             if (next.isDue())
                 next.show();
         }
         _queueTimer.stop();
-        _queueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runQueue);
+        _queueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runEventQueue);
     }
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
 }
 
 void AutoPopController::showFirstAfterDelay(double seconds, std::function<void()> show)
 {
-    _queue.push_front({[] { return true; }, std::move(show)});
+    _eventQueue.push_front({[] { return true; }, std::move(show)});
     later(seconds, [pause = pauseQueue()] {});
 }
 
@@ -190,7 +190,7 @@ void AutoPopController::addToIdleQueue(Entry entry)
 {
     _idleQueue.push_back(std::move(entry));
     if (!_idleQueueTimer.isRunning())
-        _idleQueueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
+        _idleQueueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
 }
 
 void AutoPopController::runIdleQueue()
@@ -199,7 +199,7 @@ void AutoPopController::runIdleQueue()
         showNextIdleEntry();
     _idleQueueTimer.stop(); // the entry that was just shown may have started this timer again
     if (!_idleQueue.empty())
-        _idleQueueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
+        _idleQueueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
 }
 
 /// Waits while a panel is still closing, since it may open another panel or start a level.
@@ -236,13 +236,13 @@ void AutoPopController::repeatLaunchOffers()
         queueOffers();
         queueEventIf([] { return !TreasuresModel::current().zonesWithFullTreasure().empty(); },
                      MapEvent::CHECK_AWARD_CHEST);
-        runQueue();
+        runEventQueue();
     });
 }
 
 void AutoPopController::clearPendingEvents(bool checkMapAvailable)
 {
-    _queue.clear();
+    _eventQueue.clear();
     _queuePause.reset();
     _queueTimer.stop();
     if (checkMapAvailable)
@@ -262,7 +262,7 @@ void AutoPopController::showAutoPopElementsForce()
 
 void AutoPopController::showAutoPopElements()
 {
-    _queue.clear();
+    _eventQueue.clear();
     const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
     // the live event has ended in the meantime
     if (_gameEnd && (_gameEnd->mode == GameModel::LIVE_OP_MODE) != isEventsMap) {
@@ -293,7 +293,7 @@ void AutoPopController::showAutoPopElements()
     // if items still have to fly, the map needs the data until they have landed
     if (game && !game->showFlyingItemsPanel)
         clearGameEndData();
-    runQueue();
+    runEventQueue();
 }
 
 bool AutoPopController::isFirstVictory() const
@@ -367,7 +367,7 @@ void AutoPopController::queueMissedTutorials()
     queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
     constexpr const char* HOUSE = "flewToPoi";
     constexpr int LEVEL_BEFORE_FIRST_HOUSE = 2; // the first level after which a house can be opened
-    _queue.push_back(
+    _eventQueue.push_back(
         {[levelNo] { return levelNo == LEVEL_BEFORE_FIRST_HOUSE && TutorialsModel::findTutorialByTrigger(HOUSE); },
          [this] { TutorialsModel::showTutorialForEvent({.trigger = HOUSE, .callBack = [pause = pauseQueue()] {}}); }});
 }
@@ -376,10 +376,10 @@ void AutoPopController::queueMissedTutorials()
 /// won before the game was restarted.
 void AutoPopController::queueUnseenRewards()
 {
-    _queue.push_back({hasUnopenedParcel, [this] {
-                          _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-                                           {.initObj = {MapMerchantModel::unopenedParcelLevel()}});
-                      }});
+    _eventQueue.push_back({hasUnopenedParcel, [this] {
+                               _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+                                                {.initObj = {MapMerchantModel::unopenedParcelLevel()}});
+                           }});
     queueEvent(MapEvent::CHECK_NEW_STORY);
 }
 
@@ -389,7 +389,7 @@ void AutoPopController::queueOffers()
     const UserModel& user = UserModel::current();
     queueEventIf(
         [this, &user] {
-            return Context::isRegisteredGuest() && user.maxCompletedLevel() >= WELCOME_MIN_LEVEL &&
+            return Context::isRegisteredGuest() && user.maxCompletedLevel() >= WELCOME_PANEL_MIN_LEVEL &&
                    canShowOffer("welcomePanel");
         },
         OpenPanelEvent::WELCOME_PANEL);
@@ -414,8 +414,8 @@ void AutoPopController::queueOffers()
         queuePassedFriend(*_gameEnd);
     queueEventIf(
         [this, &user] {
-            return user.maxCompletedLevel() >= FRIENDS_MIN_LEVEL && FriendsModel::current().areFriendsForLives() &&
-                   canShowOffer("sendLives", true);
+            return user.maxCompletedLevel() >= FRIENDS_PANELS_MIN_LEVEL &&
+                   FriendsModel::current().areFriendsForLives() && canShowOffer("sendLives", true);
         },
         OpenPanelEvent::SEND_LIVES_PANEL);
     queueEventIf([this] { return isFirstCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
@@ -437,7 +437,7 @@ void AutoPopController::queueDailyPanels()
     queueEventIf([] { return !hasWonNoLevel() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
                  // not due if the merchant's last parcel has already led to this panel
                  OpenPanelEvent::MAP_MERCHANT_WIN);
-    _queue.push_back({[] { return !hasWonNoLevel(); }, [this] { queueLiveOps(); }});
+    _eventQueue.push_back({[] { return !hasWonNoLevel(); }, [this] { queueLiveOps(); }});
 }
 
 /// Adds unopened chests and starting live events at the front of the queue.
@@ -451,7 +451,7 @@ void AutoPopController::queueLiveOps()
              [this, chest] { _dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest}); }});
     for (const auto& open : LiveOpsModel::current().getStartEvents(chest.has_value()))
         events.push_back({[] { return true; }, open});
-    _queue.insert(_queue.begin(), events.begin(), events.end());
+    _eventQueue.insert(_eventQueue.begin(), events.begin(), events.end());
 }
 
 /// `canShowOffer` is asked first because it has to record the check even if the subscription is not offered.
@@ -489,21 +489,21 @@ void AutoPopController::queueCrossPromotion()
 void AutoPopController::queuePassedFriend(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;
-    if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed || levelNo < FRIENDS_MIN_LEVEL ||
+    if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed || levelNo < FRIENDS_PANELS_MIN_LEVEL ||
         levelNo >= LevelsModel::current().maxLevel() || levelNo != UserModel::current().maxCompletedLevel() ||
         !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
     const auto passed = [levelNo] { return FriendsModel::current().getLevelFriends(levelNo); };
-    _queue.push_back({[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
-                      [this, passed, levelNo] {
-                          const FriendVO& first = *passed().front();
-                          _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
-                                           {.initObj = {.friendName = first.username,
-                                                        .friendId = first.userId,
-                                                        .level = levelNo,
-                                                        .myPicturePath = UserModel::current().photoPath(),
-                                                        .opponentPicturePath = first.photoPath}});
-                      }});
+    _eventQueue.push_back({[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
+                           [this, passed, levelNo] {
+                               const FriendVO& first = *passed().front();
+                               _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
+                                                {.initObj = {.friendName = first.username,
+                                                             .friendId = first.userId,
+                                                             .level = levelNo,
+                                                             .myPicturePath = UserModel::current().photoPath(),
+                                                             .opponentPicturePath = first.photoPath}});
+                           }});
 }
 
 void AutoPopController::queueGuideFlight(const GameEndVO& game)

@@ -53,7 +53,7 @@ public:
     void repeatLaunchOffers();
     void clearPendingEvents(bool checkMapAvailable = true);
     /// True also while the queue is paused.
-    bool hasEvents() const { return !_queue.empty() || isQueuePaused(); }
+    bool hasEvents() const { return !_eventQueue.empty() || isQueuePaused(); }
     /// Called when the player leaves the map: from then on, offers for the start of the game are no longer shown.
     void clearJustLaunched() { _isAfterLaunch = false; }
 
@@ -85,12 +85,12 @@ private:
         std::function<void()> show;
     };
     /// While the queue waits, for example for an open panel, this is the time between two checks whether it can go on.
-    static constexpr int CHECK_INTERVAL_MS = 60;
+    static constexpr int QUEUE_CHECK_INTERVAL_MS = 60;
 
     EventSender& _dispatcher;
     std::map<std::string, Rule> _rules;
     std::optional<GameEndVO> _gameEnd;
-    std::deque<Entry> _queue;
+    std::deque<Entry> _eventQueue;
     std::deque<Entry> _idleQueue;
     std::weak_ptr<const void> _queuePause;
     double _idleQueueStartTime = 0; // the idle queue shows nothing before this time, in seconds of `Clock`
@@ -107,9 +107,9 @@ private:
     template <class E>
     void queueEventIf(std::function<bool()> isDue, EventType<E> type, E event = {})
     {
-        _queue.push_back({std::move(isDue), [this, type, event] { _dispatcher.send(type, event); }});
+        _eventQueue.push_back({std::move(isDue), [this, type, event] { _dispatcher.send(type, event); }});
     }
-    void runQueue();
+    void runEventQueue();
     void addToIdleQueue(Entry entry);
     void runIdleQueue();
     void showNextIdleEntry();

@@ -49,7 +49,7 @@ void DataReaders::readTables(const Value& data)
         read(data);
 }
 
-void DataReaders::readPlayer(const Value& answer)
+void DataReaders::readServerPlayer(const Value& answer)
 {
     for (const auto& [step, all] : readers().player)
         for (const PlayerReaders& each : all)

@@ -6,10 +6,10 @@
 /// class registers its reader functions next to its own code:
 ///
 ///     static void readTables(const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }
-///     static void readPlayer(const Value& record) { ItemsModel::current().loadUserItems(record["items"]); }
+///     static void readServerPlayer(const Value& record) { ItemsModel::current().loadUserItems(record["items"]); }
 ///
 ///     static const DataReaders::TablesReader tables{readTables};
-///     static const DataReaders::PlayerReader player{DataReaders::POSSESSIONS, readPlayer, readPlayer};
+///     static const DataReaders::PlayerReader player{DataReaders::POSSESSIONS, readServerPlayer, readServerPlayer};
 ///
 /// Each `TuningReader` is called first, then each `TablesReader`, then each `PlayerReader` in the order of `Step`.
 /// Readers of the same step must not depend on each other.
@@ -33,6 +33,6 @@ struct DataReaders {
 
     static void readTuning(const Value& data);
     static void readTables(const Value& data);
-    static void readPlayer(const Value& answer);
+    static void readServerPlayer(const Value& answer);
     static void readStoredPlayer(const Value& record);
 };

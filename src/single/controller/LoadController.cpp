@@ -43,7 +43,7 @@ constexpr auto SERVER_TIMEOUT = 4s; // how long a start waits for the server if 
 /// How long a start waits for the server if the device was restored from a backup, whose player record may be old.
 constexpr auto BACKUP_SERVER_TIMEOUT = 12s;
 /// After an error, the progress bar is shown for so long before the server is asked again.
-constexpr auto MIN_RETRY_TIME = 900ms;
+constexpr auto LOADING_RETRY_DELAY = 900ms;
 constexpr auto SYNC_RETRY_DELAY = 15s; // time between two attempts to reach the server while the game is played
 /// Milliseconds. After a shorter absence, the player record is not loaded again, since the player will not have played
 /// on another device.
@@ -83,7 +83,7 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
     // the server may have signed the player in even though its answer was lost
-    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeLater);
+    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeWithServerLater);
     listen(dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &LoadController::onLoginAbandoned);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
@@ -170,7 +170,7 @@ void LoadController::onCallsSent(const ServiceErrorEvent& event)
         return;
     if (event.isUnknownPlayer)
         IS_ENDPOINT_INITED = false; // the server's next answer tells who the player is now
-    synchronizeLater();
+    synchronizeWithServerLater();
 }
 
 /// The server may have merged the guest into an account before the player cancelled.
@@ -230,7 +230,7 @@ void LoadController::showPendingOffers()
 
 /// Tries to reach the server again after a delay. If a level is being played by then, `synchronize` sends nothing and
 /// runs again when the map is shown.
-void LoadController::synchronizeLater()
+void LoadController::synchronizeWithServerLater()
 {
     _syncTimer.stop();
     _syncTimer = timer(SYNC_RETRY_DELAY, &LoadController::synchronize);
@@ -345,7 +345,7 @@ void LoadController::onInitEndpoint(const Value& answer)
 
 void LoadController::onInitEndpointDisk()
 {
-    synchronizeLater();
+    synchronizeWithServerLater();
     if (!_playerRecordRequest.isPlayerWaiting) {
         _serverTimeout.stop();
         _state = State::DONE;
@@ -595,7 +595,7 @@ void LoadController::reloadInitEndpoint()
     _serverTimeout.stop();
     timer(300ms, [this] {
         _startView->updateProgress(MAX_ASSETS_PROGRESS);
-        timer(MIN_RETRY_TIME, [this] { loadInitEndpoint(); });
+        timer(LOADING_RETRY_DELAY, [this] { loadInitEndpoint(); });
     });
 }
 
@@ -632,7 +632,7 @@ void LoadController::onScreenShown()
 }
 
 /// Shows the log on the screen, for testers who have no console.
-void LoadController::showLog(const NetworkAssetsError& report)
+void LoadController::showAssetsErrorLog(const NetworkAssetsError& report)
 {
     OnScreenLogger::createDebugWindow(_dispatcher);
     OnScreenLogger::log("onErrorAssetsLoading");
@@ -652,7 +652,7 @@ void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
     if (isSecond && event.screenName != ScreensMap::MAP_SCREEN)
         report.callback = [this] { _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); };
     if (SetupMap::DEBUG && Context::config()["TESTING_MODE"])
-        showLog(report);
+        showAssetsErrorLog(report);
     if (report.callback)
         onError(report.callback, "alert_serverError_assets");
 }

@@ -101,7 +101,7 @@ private:
     void onCallsSent(const ServiceErrorEvent& event);
     void onLoginAbandoned();
     void onRecordOutdated();
-    void synchronizeLater();
+    void synchronizeWithServerLater();
     void showPendingOffers();
     void onDeactivated();
     void onActivated();
@@ -119,7 +119,7 @@ private:
     void onRecordRequested(const UserEvent::RecordRequest& event);
     void onPlayerActivated(const StorageManager::PlayerEvent& player);
     void onError(std::function<void()> callback = {}, std::string key = "");
-    void showLog(const NetworkAssetsError& report);
+    void showAssetsErrorLog(const NetworkAssetsError& report);
     void onErrorAssetsLoading(const ScreenEvent& event);
     void onScreenShown();
 };

@@ -30,7 +30,7 @@ struct PlayState {
     int tilesLeft = 0;
     bool hasBoughtHelpers = false;
     bool areZoneItemsCollected = false;
-    bool hasNeededItem = false;
+    bool levelHasNeededItem = false;
     double coinsMultiplier = 1; // given by the subscription
     int dailyBonusDay = 0;      // the day of the daily bonus in a row, from 0
 

@@ -138,7 +138,7 @@ void SetupMap::loadStoredPlayer()
 void SetupMap::loadPlayer(const Value& answer)
 {
     setBuyer(static_cast<bool>(answer["isBuyer"]));
-    DataReaders::readPlayer(answer);
+    DataReaders::readServerPlayer(answer);
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];

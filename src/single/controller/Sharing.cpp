@@ -45,7 +45,7 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
 // ---- gifts
 
 void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
-                        std::function<void(bool wasSent)> onEnd)
+                        std::function<void(bool isInSentBatch)> onEnd)
 {
     friends.resize(std::min(friends.size(), MAX_FRIENDS));
     _gifts.push_back({gift, std::move(friends), std::move(onEnd)});
@@ -101,14 +101,14 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
 }
 
 /// `FRIENDS_LIVES_SENT` also follows a cancelled gift, so that views offer the gift again.
-void Sharing::finishGiftRequest(bool wasSent)
+void Sharing::finishGiftRequest(bool isInSentBatch)
 {
     if (_gifts.empty())
         return;
     const auto then = std::move(_gifts.front().onEnd);
     _gifts.pop_front();
     if (then)
-        then(wasSent);
+        then(isInSentBatch);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
     showGiftRequest();
 }

@@ -17,7 +17,7 @@ public:
     /// For each gift, the social network's own dialog asks the player for confirmation. Several gifts are asked about
     /// one after the other. Friends beyond `MAX_FRIENDS` are left out. `onEnd` is called when the dialog has closed.
     void sendGifts(const std::string& gift, std::vector<std::string> friends,
-                   std::function<void(bool wasSent)> onEnd = {});
+                   std::function<void(bool isInSentBatch)> onEnd = {});
     /// Invites friends to the game, after the same confirmation.
     void inviteFriends(std::vector<std::string> friends);
 
@@ -49,7 +49,7 @@ private:
     struct Gift {
         std::string name;
         std::vector<std::string> friends;
-        std::function<void(bool wasSent)> onEnd;
+        std::function<void(bool isInSentBatch)> onEnd;
     };
     struct Post {
         std::string endpoint;
@@ -64,7 +64,7 @@ private:
     void showGiftRequest();
     void onGiftSent(const SocialLogin::Event& event);
     void onGiftCancelled() { finishGiftRequest(false); }
-    void finishGiftRequest(bool wasSent);
+    void finishGiftRequest(bool isInSentBatch);
 
     void share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about);
     void shareAction(const std::string& action, std::string_view what, int value);

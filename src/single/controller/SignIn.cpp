@@ -137,11 +137,11 @@ bool SignIn::isStoredOnDevice(const std::string& userId)
 /// record.
 void SignIn::loadNewPlayer(const Login& login)
 {
-    if (_requestOwner)
+    if (_signInRequestOwner)
         return;
-    _requestOwner = std::make_unique<Owner>();
+    _signInRequestOwner = std::make_unique<Owner>();
     requestRecord(login, [this](const Value& record) {
-        const auto ended = std::move(_requestOwner);
+        const auto ended = std::move(_signInRequestOwner);
         if (record.isNone())
             return onLoggedFailed();
         finalizeLogin(false, record);
@@ -151,7 +151,7 @@ void SignIn::loadNewPlayer(const Login& login)
 /// `then` receives an empty value if the server does not answer.
 void SignIn::requestRecord(const Login& login, std::function<void(const Value& record)> then)
 {
-    ServiceCaller::current().ask(*_requestOwner, login.userId, CallsMap::endpointAlias("single/initGame"),
+    ServiceCaller::current().ask(*_signInRequestOwner, login.userId, CallsMap::endpointAlias("single/initGame"),
                                  CallsMap::deviceParams(login.token),
                                  [login, then = std::move(then)](const ServiceCaller::Answer& answer) {
                                      const bool isOwn = answer.value["userData"]["userId"] == login.userId;
@@ -164,7 +164,7 @@ void SignIn::requestRecord(const Login& login, std::function<void(const Value& r
 void SignIn::onLoginAbandoned()
 {
     _isDialogOpen = false;
-    if (!std::exchange(_requestOwner, nullptr))
+    if (!std::exchange(_signInRequestOwner, nullptr))
         return;
     clearPendingMerge();
     ServiceCaller::current().setQueuePaused(false);
@@ -190,9 +190,9 @@ void SignIn::clearPendingMerge()
 /// the account or, if the merge failed, by the guest.
 void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
 {
-    if (_requestOwner)
+    if (_signInRequestOwner)
         return;
-    _requestOwner = std::make_unique<Owner>();
+    _signInRequestOwner = std::make_unique<Owner>();
     const bool isNew = !isMergePending();
     StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
     StorageManager::current().flushData();
@@ -205,11 +205,11 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
             Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}});
         if (const std::string secret = caller.secretOf(guestId); !secret.empty())
             request.set("guestSecret", secret);
-        caller.ask(*_requestOwner, login.userId, "single/mergeGuestToFb", request,
+        caller.ask(*_signInRequestOwner, login.userId, "single/mergeGuestToFb", request,
                    [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
     };
     ServiceCaller::current().executePostsFromDisk(
-        *_requestOwner, [ask](const Value&) { ask(); }, ask);
+        *_signInRequestOwner, [ask](const Value&) { ask(); }, ask);
 }
 
 /// If the account is new on this device, its record is loaded before the player is changed.
@@ -238,7 +238,7 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
 
 void SignIn::finishMerge(const std::string& guestId, const Login& login, int bonus, const Value& record)
 {
-    const auto ended = std::move(_requestOwner);
+    const auto ended = std::move(_signInRequestOwner);
     // the server has given the guest a new id in the meantime
     if (UserModel::userId() != guestId)
         return mergeGuestToFB(UserModel::userId(), login);
@@ -298,7 +298,7 @@ void SignIn::showSignInBonus()
 
 void SignIn::onMergeFailed()
 {
-    const auto ended = std::move(_requestOwner);
+    const auto ended = std::move(_signInRequestOwner);
     ServiceCaller::current().setQueuePaused(false);
     const Value report = Value::record({{"type", "Merge Error"}});
     LogUtil::logRemotely(report);

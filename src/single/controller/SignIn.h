@@ -50,7 +50,7 @@ private:
     bool _explicitLogin = false; // the player has started signing in or out, and it has not finished
     bool _isDialogOpen = false;  // the player is in the social network's login dialog
     /// Owns the request to the server during a sign-in. Deleting it cancels the request.
-    std::unique_ptr<Owner> _requestOwner;
+    std::unique_ptr<Owner> _signInRequestOwner;
 
     void onPlayerActivated();
     void onNetworkLogin();

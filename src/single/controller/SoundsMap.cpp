@@ -23,8 +23,9 @@ struct WorldMusic {
 };
 constexpr WorldMusic WORLDS_MUSIC[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 4}, {8, 1},
                                        {3, 3}, {2, 2}, {3, 3}, {1, 1}, {5, 5}, {1, 1}, {5, 5}};
-constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // of the maps' tunes, beginning with tune 1
-constexpr int TUNE_COUNT = static_cast<int>(std::size(MAP_VOLUMES));
+constexpr double MAP_MUSIC_VOLUMES[] = {0.5, 0.2, 0.3, 0.4,
+                                        0.5, 0.5, 0.5, 0.5}; // of the maps' tunes, beginning with tune 1
+constexpr int TUNE_COUNT = static_cast<int>(std::size(MAP_MUSIC_VOLUMES));
 constexpr int LEVELS_PER_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
 /// Seconds after a change of music. By then the previous music has faded out and can be unloaded.
@@ -104,7 +105,7 @@ void SoundsMap::applyPlayerSettings()
          {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})
         if (sounds.isMute(category) == isActive)
             sounds.muteSound(!isActive, category);
-    playUnlessFadedOut();
+    playMusicUnlessFadedOut();
 }
 
 void SoundsMap::initMusic(int map)
@@ -137,12 +138,12 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
     sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
                      [this, id = music.id] {
                          if (id == currentMusic().id)
-                             playUnlessFadedOut();
+                             playMusicUnlessFadedOut();
                      });
     sounds.addCategory(SoundsManager::MUSIC_CATEGORY, {music.id});
 }
 
-void SoundsMap::playUnlessFadedOut()
+void SoundsMap::playMusicUnlessFadedOut()
 {
     if (!_isFadedOut)
         playCurrentMusic();
@@ -151,7 +152,7 @@ void SoundsMap::playUnlessFadedOut()
 SoundsMap::Music SoundsMap::mapMusic(int map)
 {
     const int tune = worldMusic(map).tune;
-    return {"mapMusic" + std::to_string(tune), MAP_VOLUMES[tune - 1]};
+    return {"mapMusic" + std::to_string(tune), MAP_MUSIC_VOLUMES[tune - 1]};
 }
 
 SoundsMap::Music SoundsMap::currentMusic()
@@ -262,5 +263,5 @@ void SoundsMap::unPauseSounds()
     _isPaused = false;
     SoundsManager::current().muteSound(!musicActive(), SoundsManager::MUSIC_CATEGORY);
     SoundsManager::current().muteSound(!soundsActive(), SoundsManager::SOUNDS_CATEGORY);
-    playUnlessFadedOut(); // the screen may have changed during the ad
+    playMusicUnlessFadedOut(); // the screen may have changed during the ad
 }

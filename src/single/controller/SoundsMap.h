@@ -48,7 +48,7 @@ private:
     static Music currentMusic();
 
     void loadMusic(const Music& music, bool synch = true);
-    void playUnlessFadedOut();
+    void playMusicUnlessFadedOut();
     void applyPlayerSettings();
     void unloadUnusedMusic();
     void storeTunePositions(const std::string& except = "");

@@ -78,7 +78,7 @@ int timeLeft(const PlayState& play)
 }
 
 constexpr std::string_view CURRENCIES[] = {"lives", "daily_bonus", "time", "unlimitedLives", "subscribe"};
-constexpr auto BONUS_KINDS = std::span(CURRENCIES).first(4);
+constexpr auto AWARD_CURRENCIES = std::span(CURRENCIES).first(4);
 constexpr std::string_view LIVE_OP_CURRENCIES[] = {"lives", "unlimitedLives"};
 constexpr std::string_view SUBSCRIPTION_CURRENCIES[] = {"lives", "unlimitedLives", "doubleCoins"};
 
@@ -96,8 +96,8 @@ Value attemptInfo(const PlayState& play)
     if (play.endlessLevels.isPlayed)
         return play.endlessLevels.secondsLeft > 0 ? Value::record({{"expire_time_out", play.endlessLevels.secondsLeft}})
                                                   : Value();
-    const Value info =
-        Value::record({{"zone_items_completed", play.areZoneItemsCollected}, {"has_needed_item", play.hasNeededItem}});
+    const Value info = Value::record(
+        {{"zone_items_completed", play.areZoneItemsCollected}, {"has_needed_item", play.levelHasNeededItem}});
     if (play.merchant.isPlayed || play.liveOp.isPlayed)
         info.set("event_expires_in_x_seconds", (play.merchant.isPlayed ? play.merchant : play.liveOp).secondsLeft);
     return info;
@@ -156,11 +156,11 @@ void StatsController::sendStatsEvents()
         return;
     StorageManager& storage = StorageManager::current();
     const Value record = storage.getUserData(), waiting = record["awsStats"];
-    const bool canSend = Context::isOnline() && !_relayEndpoint.empty() && waiting.isList();
-    if (canSend)
+    const bool canSendBatch = Context::isOnline() && !_relayEndpoint.empty() && waiting.isList();
+    if (canSendBatch)
         record.set("awsStats", Value());
     storage.flushData();
-    if (!canSend)
+    if (!canSendBatch)
         return;
     const std::string user = UserModel::current().userId(), login = UserModel::current().token();
     const std::string token = login.empty() ? "null" : login; // the service expects "null" for guests
@@ -387,7 +387,7 @@ void StatsController::levelItemDrop(const ItemDrop& drop)
                                              {"easy_long_time", drop.isLongTime},
                                              {"easy_total_pass", drop.isTotalPass},
                                              {"needed_item", drop.isNeeded},
-                                             {"needed_item_chance", drop.neededChance},
+                                             {"needed_item_chance", drop.neededItemChance},
                                              {"quantity_awarded", drop.quantity}}));
 }
 
@@ -487,7 +487,7 @@ void StatsController::reportBonus(const std::string& currency, int value, const 
 {
     if (value == 0 || currency.empty())
         return;
-    report("award", Value::record({{"currency_type", currencyType(currency, BONUS_KINDS)},
+    report("award", Value::record({{"currency_type", currencyType(currency, AWARD_CURRENCIES)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
                                    {"level_id", maxLevel()},

@@ -92,7 +92,7 @@ public:
         // the reasons why the item was easy to get
         bool isTreasureTime = false, isLongTime = false, isTotalPass = false;
         bool isNeeded = false;
-        int neededChance = 0; // percent
+        int neededItemChance = 0; // percent
         int quantity = 1;
     };
     void levelItemDrop(const ItemDrop& drop);

@@ -76,7 +76,7 @@ void AdMediationModel::notifyChanges()
     for (const AdPlacementVO& placement : _placements)
         if (isReady(placement.name))
             ready.insert(placement.name);
-    if (std::exchange(_lastReadyPlacements, ready) == ready)
+    if (std::exchange(_previousReadyPlacements, ready) == ready)
         return;
     _dispatcher.send(AdsEvent::UPDATE_HELPERS);
     _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
@@ -290,11 +290,11 @@ void AdMediationModel::onAdDismissed(const Ads::Event& event)
 /// ad do so for a while.
 void AdMediationModel::failAd(Ads::Kind kind)
 {
-    constexpr int PRICE_INSTEAD_OF_AD_SECONDS = 30;
+    constexpr int FAILED_AD_COOLDOWN_SECONDS = 30;
     if (kind == Ads::Kind::REWARDED && _runningPlacement && !_runningPlacement->isCompleted) {
         _runningPlacement->hasFailed = true;
         if (_runningPlacement->placement.maxCoins)
-            _cooldowns[_runningPlacement->placement.name] = Countdown(PRICE_INSTEAD_OF_AD_SECONDS);
+            _cooldowns[_runningPlacement->placement.name] = Countdown(FAILED_AD_COOLDOWN_SECONDS);
     }
     closeAdAndLoadNext(kind);
 }

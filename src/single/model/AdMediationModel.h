@@ -99,8 +99,8 @@ private:
 
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
-    std::map<std::string, Countdown> _cooldowns; // until each placement is offered again
-    std::set<std::string> _lastReadyPlacements;  // placements that were ready when views were last notified
+    std::map<std::string, Countdown> _cooldowns;    // until each placement is offered again
+    std::set<std::string> _previousReadyPlacements; // placements that were ready when views were last notified
     ConsentFlow _consentFlow;
     SdkState _sdkState = SdkState::NOT_STARTED;
     Timer _consentRetryTimer;                          // until the player can be asked for consent again

@@ -34,7 +34,7 @@ std::vector<std::string> AdsModel::availableNetworks(const TriggerVO& trigger) c
     return trigger.networks.empty() ? _networks : ArrayUtil::intersect(trigger.networks, _networks);
 }
 
-std::vector<std::string> AdsModel::networksFor(const AdEvent& occasion) const
+std::vector<std::string> AdsModel::networksForEvent(const AdEvent& occasion) const
 {
     const TriggerVO* trigger = SHOW_ADS ? findTrigger(occasion.trigger, occasion.param) : nullptr;
     const bool isDue = trigger && (!(trigger->probability > 0) || MathUtil::flipCoin(trigger->probability));
@@ -42,14 +42,14 @@ std::vector<std::string> AdsModel::networksFor(const AdEvent& occasion) const
 }
 
 /// This build contains no ad network.
-bool AdsModel::canShow(const std::vector<std::string>&)
+bool AdsModel::canShowAdsFrom(const std::vector<std::string>&)
 {
     return false;
 }
 
 void AdsModel::onTriggerAd(const AdEvent& occasion)
 {
-    if (const auto networks = networksFor(occasion); !networks.empty() && !canShow(networks))
+    if (const auto networks = networksForEvent(occasion); !networks.empty() && !canShowAdsFrom(networks))
         LogUtil::log("No network shows an advert for", occasion.trigger);
 }
 
@@ -58,7 +58,7 @@ void AdsModel::tryAppLaunchTrigger()
     const TriggerVO* trigger = SHOW_ADS ? findTrigger(APP_LAUNCH_TRIGGER) : nullptr;
     if (!trigger)
         return;
-    if (canShow(availableNetworks(*trigger)))
+    if (canShowAdsFrom(availableNetworks(*trigger)))
         _dispatcher.send(AdEvent::TRIGGER_AD, {.trigger = APP_LAUNCH_TRIGGER});
     else
         timer(1000ms, &AdsModel::tryAppLaunchTrigger);

@@ -26,7 +26,7 @@ public:
     bool isTriggerActive(const std::string& name) const { return SHOW_ADS && findTrigger(name); }
     /// The ad networks that may show an ad on this occasion. Often there are none, because `TriggerVO::probability`
     /// decides at random.
-    std::vector<std::string> networksFor(const AdEvent& occasion) const;
+    std::vector<std::string> networksForEvent(const AdEvent& occasion) const;
     /// Called when the player comes to the map. Tries every second until an ad network can show an ad.
     void tryAppLaunchTrigger();
 
@@ -39,5 +39,5 @@ private:
     const TriggerVO* findTrigger(const std::string& name, const Value& param = {}) const;
     std::vector<std::string> availableNetworks(const TriggerVO& trigger) const;
     void onTriggerAd(const AdEvent& occasion);
-    static bool canShow(const std::vector<std::string>& networks);
+    static bool canShowAdsFrom(const std::vector<std::string>& networks);
 };

@@ -65,11 +65,11 @@ bool isForThisDevice(const Value& picture)
 /// The address of the picture whose size is closest to the frame in the panel.
 std::string CrossPromotionModel::Game::bestPicture() const
 {
-    constexpr int MAX_SIZE_DIFFERENCE = 10000;
+    constexpr int MAX_PICTURE_SIZE_DIFFERENCE = 10000;
     const Rect frame = LayoutManager::askRectangle("CrossPromotionPanel.picture");
     const Value pictures = urls[size_t{0}];
     std::string best = pictures[size_t{0}]["url"].text();
-    double least = MAX_SIZE_DIFFERENCE;
+    double least = MAX_PICTURE_SIZE_DIFFERENCE;
     for (const Value& picture : pictures.items()) {
         const std::string address = picture["url"].text(), size = picture["resolution"].text();
         const size_t cross = size.find('x');
@@ -113,9 +113,9 @@ void CrossPromotionModel::readGames(const std::string& document)
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
     if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showPanelWhenIdle(
-            [this] { return !_wasShownOnMap && hasPromoGames(START_GAME_SLOT); },
+            [this] { return !_wasPanelShownOnMap && hasPromoGames(START_GAME_SLOT); },
             [this] {
-                _wasShownOnMap = true;
+                _wasPanelShownOnMap = true;
                 _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
             });
 }

@@ -48,7 +48,7 @@ private:
     EventSender& _dispatcher;
     std::map<std::string, Games> _slots;
     std::shared_ptr<const Game> _current;
-    bool _wasShownOnMap = false; // the games were shown on the map since the start
+    bool _wasPanelShownOnMap = false; // the games were shown on the map since the start
 
     const Games& gamesForSlot(const std::string& slot) const;
     void preloadPromoImages();

@@ -111,7 +111,7 @@ void DailyBonusModel::updateConsecutiveDailyBous()
 {
     _consecutiveSpinRewards =
         buildRewards(SetupMap::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
-    _isDayCounted = false;
+    _isDayCompleted = false;
 }
 
 Value DailyBonusModel::rewardForDay(int day) const
@@ -130,7 +130,7 @@ bool DailyBonusModel::tryCompleteDay()
 {
     if (!std::exchange(_isNextDayEarned, false))
         return false;
-    _isDayCounted = true;
+    _isDayCompleted = true;
     switchSequentialDay();
     return true;
 }
@@ -181,7 +181,7 @@ bool DailyBonusModel::onSpinAnswer(const Value& answer, const Value& reward)
         UserModel::current().applyServerCharge(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
     _freeSpinCooldown = Countdown(answer["cooldown"].integer());
     giveDayReward(reward);
-    _isNextDayEarned = !_isDayCounted;
+    _isNextDayEarned = !_isDayCompleted;
     const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
     const auto row =
         std::find_if(rows.rbegin(), rows.rend(),

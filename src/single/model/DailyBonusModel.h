@@ -92,7 +92,7 @@ private:
 
     std::deque<Value> _unseenRewards;
     bool _isNextDayEarned = false; // a spin has earned the next day, and `tryCompleteDay` was not called yet
-    bool _isDayCounted = true;     // the current day was already counted since the panel was opened
+    bool _isDayCompleted = true;   // the current day was already counted since the panel was opened
 
     Value rewardForDay(int day) const;
     void tick();

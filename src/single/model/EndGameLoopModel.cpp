@@ -88,19 +88,19 @@ void EndGameLoopModel::loadGameData(const Value& data)
 
 void EndGameLoopModel::loadData(const Value& record)
 {
-    _isNewSet = false;
+    _isNewLevelSet = false;
     _levelRewards = {};
     const int32_t lastSeed = _seed;
     readRecord(record["seed"] ? record : Value());
     if (!_isActive)
         generateNewSet(false);
     else {
-        chooseSetRules();
+        chooseLevelSetRules();
         // the game was closed after the last victory, before the next set began: one more level then ends the set
-        if (_currentLevel > _setRules.numLevels) {
-            _setRules.numLevels = _currentLevel;
-            if (!_setRules.rewardLevels.empty())
-                _setRules.rewardLevels.back() = _currentLevel;
+        if (_currentLevel > _levelSetRules.numLevels) {
+            _levelSetRules.numLevels = _currentLevel;
+            if (!_levelSetRules.rewardLevels.empty())
+                _levelSetRules.rewardLevels.back() = _currentLevel;
         }
     }
     _nextLevel = _nextLevel && _seed == lastSeed; // another seed belongs to another player
@@ -116,10 +116,11 @@ void EndGameLoopModel::loadData(const Value& record)
 void EndGameLoopModel::readRecord(const Value& record)
 {
     constexpr int64_t MAX_LEVELS_PER_SET =
-        1000; // limits the work of `generateLevel`, which draws all levels of the set
-    constexpr int64_t MAX_SETS = 1'000'000;
+        1000; // limits the work of `chooseLevelAndTask`, which draws all levels of the set
+    constexpr int64_t MAX_COMPLETED_SETS = 1'000'000;
     _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].integer(), 1, MAX_LEVELS_PER_SET + 1));
-    _completedSetCount = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_SETS));
+    _completedSetCount =
+        static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_COMPLETED_SETS));
     _seed = static_cast<int32_t>(record["seed"].integer());
     _isActive = static_cast<bool>(record["active"]);
     _expireTime = record["expire"] ? record["expire"].integer() : NO_EXPIRY;
@@ -145,7 +146,7 @@ void EndGameLoopModel::store() const
     storage.flushData();
 }
 
-EndGameLoopModel::LevelHistory& EndGameLoopModel::historyOf(int level)
+EndGameLoopModel::LevelHistory& EndGameLoopModel::getLevelHistory(int level)
 {
     const auto place = static_cast<size_t>(level - 1);
     if (_history.size() <= place)
@@ -167,7 +168,7 @@ AttemptVO EndGameLoopModel::attempt() const
 void EndGameLoopModel::generateNewSet(bool increaseSet)
 {
     constexpr uint32_t BAD_SEED = 2'147'483'647;
-    _isNewSet = true;
+    _isNewLevelSet = true;
     _currentLevel = 1;
     _completedSetCount += increaseSet ? 1 : 0;
     do {
@@ -175,28 +176,28 @@ void EndGameLoopModel::generateNewSet(bool increaseSet)
         _seed = static_cast<int32_t>(std::stoull(digits));
     } while (static_cast<uint32_t>(_seed) % BAD_SEED == 0);
     _history.clear();
-    chooseSetRules();
+    chooseLevelSetRules();
 }
 
-void EndGameLoopModel::chooseSetRules()
+void EndGameLoopModel::chooseLevelSetRules()
 {
     const std::vector<EglInfoVO>& rows = _settings.info;
     const auto found = std::ranges::find_if(
         rows, [this](const EglInfoVO& row) { return MathUtil::inFullRangeArray(currentSet(), row.range); });
-    _setRules = rows.empty() ? EglInfoVO() : found == rows.end() ? rows.back() : *found;
+    _levelSetRules = rows.empty() ? EglInfoVO() : found == rows.end() ? rows.back() : *found;
 }
 
 /// Draws the current level. Each draw depends on those before it, so all earlier levels of the set are drawn, too.
-int EndGameLoopModel::generateLevel()
+int EndGameLoopModel::chooseLevelAndTask()
 {
     Rndm generator(static_cast<uint32_t>(_seed));
     UnusedLevels left;
     int levelNo = 0;
     for (int level = 1; level <= _currentLevel; ++level) {
         const auto place = static_cast<size_t>(level - 1);
-        const bool isPreset = place < _setRules.exactPreset.size() && _setRules.exactPreset[place] != 0;
-        levelNo = isPreset ? _setRules.exactPreset[place] : takeUnusedLevel(level, left, generator);
-        const EglInfoVO::Task* task = findRowForLevel(_setRules.taskProbability, level);
+        const bool isPreset = place < _levelSetRules.exactPreset.size() && _levelSetRules.exactPreset[place] != 0;
+        levelNo = isPreset ? _levelSetRules.exactPreset[place] : takeUnusedLevel(level, left, generator);
+        const EglInfoVO::Task* task = findRowForLevel(_levelSetRules.taskProbability, level);
         _taskChances = task ? task->taskChance : std::vector<double>();
         _task = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
     }
@@ -206,7 +207,7 @@ int EndGameLoopModel::generateLevel()
 /// Draws a level from a random pool. No level comes twice until all levels of its pool were used.
 int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& generator)
 {
-    const std::vector<EglInfoVO::Difficulty>& rows = _setRules.difficultyProbability;
+    const std::vector<EglInfoVO::Difficulty>& rows = _levelSetRules.difficultyProbability;
     if (const EglInfoVO::Difficulty* row = findRowForLevel(rows, level); row || !rows.empty())
         _difficultyChances = (row ? *row : rows.back()).difficultyChance;
     const std::vector<int>& pool = _levelPools.pool(chooseByWeight(_difficultyChances, generator));
@@ -225,7 +226,7 @@ bool EndGameLoopModel::isAvailable() const
 
 int EndGameLoopModel::winCoinReward() const
 {
-    return static_cast<int>(_setRules.winCoinReward * SubscriptionModel::coinsMultiplier());
+    return static_cast<int>(_levelSetRules.winCoinReward * SubscriptionModel::coinsMultiplier());
 }
 
 double EndGameLoopModel::scoreRequireMultiplier()
@@ -273,12 +274,12 @@ void EndGameLoopModel::run()
 {
     StatsController::current().setRoundHash();
     _isActive = true;
-    if (std::exchange(_isNewSet, false)) {
+    if (std::exchange(_isNewLevelSet, false)) {
         CallsMap::current().startEndGame(_seed, totalLevels());
         StatsController::current().specialEventsStat("start", {});
         store();
     }
-    const int levelNo = generateLevel();
+    const int levelNo = chooseLevelAndTask();
     GameModel::current().setTasksForLevel(levelNo, _task);
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
                      {ScreensMap::GAME_SCREEN, GameInit{.level = levelNo, .mode = GameModel::EGL_MODE}});
@@ -310,7 +311,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     if (isWon)
         onWon(score, boardLevelNo);
     else
-        onLost(ending, boardLevelNo);
+        onLevelLost(ending, boardLevelNo);
     AutoPopController::current().registerGameEndData({.levelNo = levelNo,
                                                       .mode = GameModel::EGL_MODE,
                                                       .ending = ending,
@@ -341,9 +342,10 @@ void EndGameLoopModel::restoreStoredVictory(const Value& place, int score)
 void EndGameLoopModel::onWon(int score, int boardLevelNo)
 {
     const bool isLastLevel = _currentLevel >= totalLevels();
-    const auto gift = std::ranges::find(_setRules.rewardLevels, _currentLevel);
-    if (const auto no = static_cast<size_t>(gift - _setRules.rewardLevels.begin()); no < _setRules.rewards.size()) {
-        _levelRewards = _setRules.rewards[no];
+    const auto gift = std::ranges::find(_levelSetRules.rewardLevels, _currentLevel);
+    if (const auto no = static_cast<size_t>(gift - _levelSetRules.rewardLevels.begin());
+        no < _levelSetRules.rewards.size()) {
+        _levelRewards = _levelSetRules.rewards[no];
         Awards::give(RewardVO::read(_levelRewards));
         reportReward(static_cast<int>(no) + 1, boardLevelNo);
     }
@@ -358,7 +360,7 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
                                .score = score,
                                .stars = STARS_PER_VICTORY,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
-    historyOf(_currentLevel).isWon = true;
+    getLevelHistory(_currentLevel).isWon = true;
     ++_currentLevel;
     if (isLastLevel) {
         if (_expireTime != NO_EXPIRY) {
@@ -371,13 +373,13 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
     store();
 }
 
-void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
+void EndGameLoopModel::onLevelLost(const std::string& ending, int boardLevelNo)
 {
     const GameModel& game = GameModel::current();
     const bool isLeft = ending == GameModel::END_EXIT;
     const bool isClose = !isLeft && game.tilesLeft() <= RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES;
     if (!isLeft) {
-        LevelHistory& level = historyOf(_currentLevel);
+        LevelHistory& level = getLevelHistory(_currentLevel);
         ++level.fails;
         level.closeFails += isClose ? 1 : 0;
         CallsMap::current().failEndGame(_seed, _currentLevel, isClose);

@@ -52,10 +52,10 @@ public:
     bool isAvailable() const;
     int currentSet() const { return _completedSetCount + 1; }
     int currentLevel() const { return _currentLevel; }
-    int totalLevels() const { return _setRules.numLevels; }
+    int totalLevels() const { return _levelSetRules.numLevels; }
     int levelsLeft() const { return totalLevels() - (_currentLevel - 1); }
-    const std::vector<int>& rewardLevels() const { return _setRules.rewardLevels; }
-    const std::vector<Value>& rewards() const { return _setRules.rewards; }
+    const std::vector<int>& rewardLevels() const { return _levelSetRules.rewardLevels; }
+    const std::vector<Value>& rewards() const { return _levelSetRules.rewards; }
     /// The reward of the level that ended last, or none.
     const Value& levelRewards() const { return _levelRewards; }
     int winCoinReward() const;
@@ -119,7 +119,7 @@ private:
     EventSender& _dispatcher;
     Settings _settings;
     LevelPools _levelPools;
-    EglInfoVO _setRules;
+    EglInfoVO _levelSetRules;
 
     int _currentLevel = 1;
     int _completedSetCount = 0;
@@ -128,7 +128,7 @@ private:
     std::vector<LevelHistory> _history;
     int64_t _expireTime = NO_EXPIRY;
 
-    bool _isNewSet = false; // the server was not told of the set yet
+    bool _isNewLevelSet = false; // the server was not told of the set yet
     bool _nextLevel = false;
     int _task = 0; // of the current level: 0 golden pair, 1 gems, 2 all tiles
     Value _levelRewards;
@@ -138,15 +138,15 @@ private:
 
     void readRecord(const Value& record);
     void generateNewSet(bool increaseSet);
-    void chooseSetRules();
+    void chooseLevelSetRules();
     using UnusedLevels = std::map<const std::vector<int>*, std::vector<int>>; // unused levels of each pool
-    int generateLevel();
+    int chooseLevelAndTask();
     int takeUnusedLevel(int level, UnusedLevels& left, Rndm& generator);
     void store() const;
-    LevelHistory& historyOf(int level);
+    LevelHistory& getLevelHistory(int level);
 
     void onWon(int score, int boardLevelNo);
-    void onLost(const std::string& ending, int boardLevelNo);
+    void onLevelLost(const std::string& ending, int boardLevelNo);
     void reportReward(int giftNo, int boardLevelNo) const;
     void finishLevel();
 

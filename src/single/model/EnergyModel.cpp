@@ -30,7 +30,7 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
     _energy = {};
     _eventId = eventId;
     const auto all = lives.items();
-    _energyRecord = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
+    _storedEnergy = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
         return;
     _energy.set({.lives = LifeCounter::clampAmount(lives[ENERGY].number()),
@@ -46,10 +46,10 @@ void EnergyModel::store() const
     if (useRegularLives())
         return;
     const LifeCounter count = _energy.currentCount();
-    _energyRecord.set(ENERGY, count.lives);
-    _energyRecord.set(SLOTS, count.slots);
-    _energyRecord.set(CHANGE_TIME, count.time);
-    _energyRecord.set(UNLIMITED, count.unlimitedSeconds);
+    _storedEnergy.set(ENERGY, count.lives);
+    _storedEnergy.set(SLOTS, count.slots);
+    _storedEnergy.set(CHANGE_TIME, count.time);
+    _storedEnergy.set(UNLIMITED, count.unlimitedSeconds);
     LiveOpsModel::current().updateSO();
 }
 

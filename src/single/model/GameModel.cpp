@@ -61,7 +61,7 @@ void removeSavedVictory()
 
 } // namespace
 
-GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(dispatcher)
+GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _attemptClock(dispatcher)
 {
     listen(_dispatcher, BoardEvent::BOARD_STOP, &GameModel::saveVictory);
 }
@@ -114,7 +114,7 @@ void GameModel::startGame(int levelNo)
         return EndGameLoopModel::current().startGame(levelNo);
     if (LiveOpsModel::isActive())
         return LiveOpsModel::current().startGame(levelNo);
-    if (int64_t& first = UserModel::current().user()->levels[levelNo].firstStart; first == 0)
+    if (int64_t& first = UserModel::current().user()->levels[levelNo].firstStartTime; first == 0)
         first = ServerClock::current().now();
     StatsController::current().setRoundHash();
     if (const LevelVO* level = levels.getLevel(levelNo))
@@ -385,7 +385,7 @@ bool GameModel::prepareChestsPanel(const LevelVO& level)
 
 void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
 {
-    constexpr int MAX_POI_SECONDS = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
+    constexpr int MAX_REPORTED_POI_SECONDS = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
     StatsController& reports = StatsController::current();
     sendClickStat(boardLevelNo);
     if (!end.completed)
@@ -394,7 +394,7 @@ void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool is
     reports.levelCompleteStat({.levelNo = boardLevelNo,
                                .score = end.score,
                                .stars = end.stars,
-                               .poiTime = isPOI() ? std::min(timePlayed(), MAX_POI_SECONDS) : 0,
+                               .poiTime = isPOI() ? std::min(timePlayed(), MAX_REPORTED_POI_SECONDS) : 0,
                                .tilesLeft = finishedLevelTiles});
     const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
     if (isPOI() ? poi <= LAST_REPORTED_POI : end.levelNo <= LAST_REPORTED_LEVEL)
@@ -516,7 +516,7 @@ std::string GameModel::currentTasksForStatCompleted() const
 void GameModel::startClock(int seconds)
 {
     _levelTotalTime = seconds;
-    _clock.start(seconds);
+    _attemptClock.start(seconds);
 }
 
 int GameModel::timeLimit(const LevelVO& level) const
@@ -605,7 +605,7 @@ PlayState GameModel::playState() const
             .tilesLeft = tilesLeft(),
             .hasBoughtHelpers = HelpersModel::current().hasBoughtHelpers(),
             .areZoneItemsCollected = ItemsModel::current().needItemsForZoneByLevel(_levelNo).empty(),
-            .hasNeededItem = ItemsModel::current().hasLevelNeededItem(_levelNo),
+            .levelHasNeededItem = ItemsModel::current().hasLevelNeededItem(_levelNo),
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
             .dailyBonusDay = DailyBonusModel::current().getSequentialDay(),
             .endlessLevels = EndGameLoopModel::current().playState(),

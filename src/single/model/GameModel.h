@@ -98,8 +98,8 @@ public:
 
     // ---- time in seconds, the player's pace, and coins
 
-    int timeLeft() const { return _clock.secondsLeft(); }
-    int timePlayed() const { return _clock.secondsPlayed(); }
+    int timeLeft() const { return _attemptClock.secondsLeft(); }
+    int timePlayed() const { return _attemptClock.secondsPlayed(); }
     int levelTotalTime() const { return _levelTotalTime; }
     bool isInfinityTime() const { return _levelTotalTime == INFINITY_TIME; }
     int poiStage = 0; // current stage of a house, from 0
@@ -178,7 +178,7 @@ private:
     int _lostAttemptCount = 0; // lost attempts since the game was started
     int _levelTotalTiles = 0;
     GamePause _pause;
-    AttemptClock _clock;
+    AttemptClock _attemptClock;
     int _levelTotalTime = INFINITY_TIME;
     MatchTimes _matchTimes;
 

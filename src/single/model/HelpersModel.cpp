@@ -242,11 +242,11 @@ bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
 void HelpersModel::activateHelper(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
 {
     if (helper.cost != 0)
-        reportUse(helper, paid, quantity, how);
+        reportHelperUse(helper, paid, quantity, how);
     _dispatcher.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper.name});
 }
 
-void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
+void HelpersModel::reportHelperUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
 {
     StatsController& reports = StatsController::current();
     std::string id = helper.name + (how.isFree ? "0" : "") + std::to_string(paid > 0 ? helper.uses + 1 : 0);

@@ -128,7 +128,7 @@ private:
     bool buyHelper(HelperVO& helper, const UseOptions& how);
     void chargeHelper(const HelperVO& helper);
     void activateHelper(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
-    static void reportUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
+    static void reportHelperUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
     static void raiseCost(HelperVO& helper, bool fromBar);
     void usePendingHelper();
     static void addUnusedHelper(const std::string& name);

@@ -83,7 +83,7 @@ void ItemsModel::storeAndNotify()
     _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
 }
 
-const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
+const ItemVO* ItemsModel::addItemWithoutServerCall(const std::string& name, int amount, const std::string& info)
 {
     const ItemVO* item = addItemWithoutStoring(name, amount, info);
     if (item)
@@ -93,7 +93,7 @@ const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, co
 
 void ItemsModel::addItem(const std::string& name, int amount, const std::string& info)
 {
-    const ItemVO* item = addItemLocally(name, amount, info);
+    const ItemVO* item = addItemWithoutServerCall(name, amount, info);
     if (!item)
         return;
     CallsMap::current().addItem(name, amount, item->info);
@@ -111,7 +111,7 @@ void ItemsModel::removeItem(const std::string& name)
     CallsMap::current().removeItem({name});
 }
 
-void ItemsModel::removeItemLocally(const std::string& name, const std::string& info)
+void ItemsModel::removeItemWithoutServerCall(const std::string& name, const std::string& info)
 {
     if (!hasGotByString(name, info))
         return;

@@ -30,14 +30,14 @@ public:
     /// Adds items that the player has got. `info` tells where, usually by a level number.
     void addItem(const std::string& name, int amount = 1, const std::string& info = "");
     /// Adds and stores items without telling the server: the caller has to do that.
-    const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
+    const ItemVO* addItemWithoutServerCall(const std::string& name, int amount, const std::string& info);
     /// Adds items without storing them. Call `storeAndNotify` after the last one.
     const ItemVO* addItemWithoutStoring(const std::string& name, int amount, const std::string& info);
     void storeAndNotify();
     /// Takes all items with this name from the player.
     void removeItem(const std::string& name);
     /// Removes one item that the player has got at `info`, without telling the server.
-    void removeItemLocally(const std::string& name, const std::string& info);
+    void removeItemWithoutServerCall(const std::string& name, const std::string& info);
     /// Buys items and calls `onBought`. Returns false if coins are missing: the player can get some in the store, and
     /// the items are bought as soon as there are enough.
     bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,

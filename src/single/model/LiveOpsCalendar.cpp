@@ -32,7 +32,7 @@ constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
 /// Sorts the events by type. The merchant's panel comes last, because the next panel would cover the parcels that fall
 /// onto the map.
-int sortOrder(const LiveOpVO& op)
+int eventTypeOrder(const LiveOpVO& op)
 {
     return op.isRegular() ? 0 : op.isTraining() ? 1 : 2;
 }
@@ -69,7 +69,7 @@ void LiveOpsCalendar::loadData(const Value& source)
         if (const auto op = make<LiveOpVO>(record); op->levelCount() > 0)
             addEvent(op);
     restoreUnseenPanels();
-    std::ranges::sort(_allOps, {}, [](const Ref<LiveOpVO>& op) { return sortOrder(*op); });
+    std::ranges::sort(_allOps, {}, [](const Ref<LiveOpVO>& op) { return eventTypeOrder(*op); });
     onEventsLoaded();
     updateActiveOps();
     Ops shown;
@@ -426,9 +426,10 @@ std::function<void()> LiveOpsCalendar::failPanelOpener(const LiveOpVO& op) const
 /// weeks ago. On the event's own map always, because the panel leads back to the world map.
 bool LiveOpsCalendar::isEndPanelDue(const LiveOpVO& op) const
 {
-    constexpr int END_PANEL_PERIOD = 2 * WEEK;
+    constexpr int END_PANEL_EXPIRY_SECONDS = 2 * WEEK;
     const bool isKnown = !op.showIntro || op.progress.size() > 0;
-    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.playerEndTime() < END_PANEL_PERIOD);
+    return isOpened(op.event_id) ||
+           (isKnown && ServerClock::current().now() - op.playerEndTime() < END_PANEL_EXPIRY_SECONDS);
 }
 
 std::function<void()> LiveOpsCalendar::winPanelOpener(const LiveOpVO& op, bool showsChest) const

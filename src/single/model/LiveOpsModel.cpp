@@ -281,7 +281,7 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
             {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
     if (level && isWon && level->id == _currentOp->levelCount())
-        finishEvent();
+        completeCurrentEvent();
     _step = nextLevelNo();
     updateSO();
 }
@@ -304,7 +304,7 @@ void LiveOpsModel::restoreStoredVictory(const Value& place, int score)
         liveOpsSaveData(_currentOp->event_id, level->id, true, false);
         recordVictory(*level, score, GameModel::current().levelNo());
         if (level->id == _currentOp->levelCount())
-            finishEvent();
+            completeCurrentEvent();
         Awards::landAllCoinsAndLives();
         updateSO();
     }
@@ -391,7 +391,7 @@ void LiveOpsModel::recordLoss(const LiveOpLevelVO& level, const std::string& end
         _currentOp->updateLevelProgress(level.id, {0, 1, 0, isClose, 0, 0, 0});
 }
 
-void LiveOpsModel::finishEvent()
+void LiveOpsModel::completeCurrentEvent()
 {
     sendStat(_currentOp->event_id, "end", true);
     _currentOp->completed = _currentOp->awarded = true;

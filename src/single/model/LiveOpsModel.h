@@ -112,6 +112,6 @@ private:
     void recordLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);
     void storeUnopenedChest(const LiveOpLevelVO& level) const;
     static void award(const Value& reward);
-    void finishEvent();
+    void completeCurrentEvent();
     void leaveLevel(const std::string& ending) const;
 };

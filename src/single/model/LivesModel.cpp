@@ -28,7 +28,7 @@
 #include <map>
 
 static const DataReaders::PlayerReader player{
-    DataReaders::POSSESSIONS, [](const Value& answer) { LivesModel::current().loadPlayerLives(answer["lives"]); },
+    DataReaders::POSSESSIONS, [](const Value& answer) { LivesModel::current().loadLivesFromServer(answer["lives"]); },
     [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
@@ -77,7 +77,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 // ---- player record
 
-void LivesModel::loadPlayerLives(const Value& record)
+void LivesModel::loadLivesFromServer(const Value& record)
 {
     _unconfirmedOrders.clear(); // the record contains everything that was bought, or belongs to another player
     loadLives(record);

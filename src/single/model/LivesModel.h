@@ -28,7 +28,7 @@ public:
     explicit LivesModel(EventSender& dispatcher);
 
     /// Called when the server has sent the whole player record.
-    void loadPlayerLives(const Value& record);
+    void loadLivesFromServer(const Value& record);
     /// Reads the lives from the server or the device. Without a record the player gets those of a new player.
     void loadLives(const Value& record);
     /// Asks the server for the current lives.

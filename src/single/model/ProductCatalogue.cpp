@@ -19,7 +19,7 @@ void ProductCatalogue::readProducts(const Value& panels)
 void ProductCatalogue::addPackages(const Value& packages, const char* type)
 {
     for (const Value& package : packages.items())
-        _products.push_back(ProductVO::fromPackage(package, type));
+        _products.push_back(ProductVO::createFromPackage(package, type));
 }
 
 ProductVO* ProductCatalogue::find(const std::string& id)

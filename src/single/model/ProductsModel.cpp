@@ -116,7 +116,7 @@ void ProductsModel::loadCreditedOrders(const Value& transactions)
     for (const PurchaseVO& purchase : UncheckedPurchases::all())
         if (_creditedOrders.contains(purchase.orderId)) {
             UncheckedPurchases::remove(purchase.transactionId);
-            finishPurchase(purchase.toBilling());
+            finishPurchase(purchase.toBillingPurchase());
             if (const ProductVO* product = findByPlatformId(purchase.platformId)) {
                 reportPurchasedContents(product->award);
                 showCoinGainLater(product->award.coins);
@@ -268,7 +268,7 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     const std::string pending = std::exchange(_productToBuyWhenConsumed, {});
     if (!pending.empty()) {
         PlacedOrders::removeOrderAndGetBuyer(pending);
-        notifyFailure();
+        notifyPaymentFailure();
     }
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
     if (!pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // the store is open
@@ -281,7 +281,7 @@ void ProductsModel::purchaseProduct(const std::string& id)
 {
     const ProductVO* product = getProductById(id);
     if (!product)
-        return notifyFailure();
+        return notifyPaymentFailure();
     if (const auto paid = UncheckedPurchases::find(product->platformId))
         return awaitVerification(*paid);
     PlacedOrders::add(product->platformId);
@@ -312,7 +312,7 @@ void ProductsModel::onConsumeFailed(const Billing::Event& event)
     PlacedOrders::removeOrderAndGetBuyer(std::exchange(_productToBuyWhenConsumed, {}));
     report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED_CODE}, {"errorData", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED_CODE));
-    notifyFailure();
+    notifyPaymentFailure();
     Billing::current().requestOwnedProducts(); // the product may have been consumed although the answer was lost
 }
 
@@ -322,7 +322,7 @@ void ProductsModel::onPurchasesUpdated(const Billing::Event& event)
     for (const Billing::Purchase& purchase : event.purchases) {
         if (purchase.state == State::DEFERRED) {
             PlacedOrders::deferOrder(purchase.productId, purchase.transactionId);
-            notifyFailure(); // for now, so that the player can go on and buy something else
+            notifyPaymentFailure(); // for now, so that the player can go on and buy something else
         }
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;
@@ -336,7 +336,7 @@ void ProductsModel::onPurchasesUpdated(const Billing::Event& event)
             showError("alert_serverError_purchase",
                       std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
         if (purchase.productId == _productBeingBought)
-            notifyFailure();
+            notifyPaymentFailure();
     }
 }
 
@@ -350,7 +350,7 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
         Billing::current().requestOwnedProducts(); // the game does not know the earlier purchase
     if (isAndroid() || isCancelled) {              // on iOS `onPurchasesUpdated` handles the failure
         PlacedOrders::removeOrderAndGetBuyer(_productBeingBought);
-        notifyFailure();
+        notifyPaymentFailure();
     }
     if (isAndroid())
         report("IAB Purchase Failed", Value::record({{"code", ANDROID_FAILURE_CODE}, {"errorData", event.errorText}}));
@@ -377,7 +377,7 @@ void ProductsModel::handlePaidPurchase(const Billing::Purchase& purchase)
     if (purchase.productId != _productBeingBought || !PlacedOrders::removeOwnOrder(_productBeingBought))
         return;
     finishPurchase(purchase);
-    notifyFailure();
+    notifyPaymentFailure();
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
 }
 
@@ -409,7 +409,7 @@ void ProductsModel::showDelay()
     }
     if (std::exchange(_awaitedTransactions, {}).empty())
         return;
-    notifyFailure();
+    notifyPaymentFailure();
     const auto hasCome = [] { return UncheckedPurchases::all().empty(); };
     if (hasCome()) // the purchase has come with the player record
         return;
@@ -457,15 +457,15 @@ void ProductsModel::onVerificationAnswer(const PurchaseVO& purchase, const Value
     }
     _awaitedTransactions.erase(purchase.transactionId);
     _productBeingBought.clear();
-    finishPurchase(purchase.toBilling());
+    finishPurchase(purchase.toBillingPurchase());
     if (status == VERIFIED_STATUS)
-        return onVerified(purchase, answer);
+        return onPurchaseVerified(purchase, answer);
     UncheckedPurchases::remove(purchase.transactionId);
-    onRejected(answer["packageId"].text(), status);
+    onPurchaseRejected(answer["packageId"].text(), status);
 }
 
 /// Gives the player a verified purchase, unless it has come with the player record or belongs to another player.
-void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
+void ProductsModel::onPurchaseVerified(const PurchaseVO& purchase, const Value& answer)
 {
     const std::string productId = answer["packageId"].text();
     ProductVO* product = find(productId);
@@ -478,7 +478,7 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
     const PopUpManager& popUps = PopUpManager::current();
     const Panel* open = popUps.getTopPanel<Panel>();
     if (isDue && product)
-        giveContents(*product);
+        giveProductContents(*product);
     else if (isDue)
         _dispatcher.send(UserEvent::RECORD_OUTDATED); // only the server knows the contents
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
@@ -491,18 +491,18 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
         SubscriptionModel::current().onSubscriptionBought(*product);
 }
 
-void ProductsModel::onRejected(const std::string& productId, int64_t status)
+void ProductsModel::onPurchaseRejected(const std::string& productId, int64_t status)
 {
     const int64_t code = REFUSED_BASE_CODE + status;
     report("Payment Verification Error", Value::record({{"status", status}, {"code", code}}));
-    notifyFailure(productId, std::to_string(status));
+    notifyPaymentFailure(productId, std::to_string(status));
     showError("alert_serverError_purchase", std::to_string(code));
 }
 
 // ---- contents of purchases
 
 /// Gives the player the contents of a product. The server has already added them to its own record.
-void ProductsModel::giveContents(const ProductVO& product)
+void ProductsModel::giveProductContents(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     SetupMap::setBuyer(true);
@@ -585,7 +585,7 @@ void ProductsModel::showPendingCoinGain()
     AutoPopController::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
 }
 
-void ProductsModel::notifyFailure(const std::string& productId, const std::string& code)
+void ProductsModel::notifyPaymentFailure(const std::string& productId, const std::string& code)
 {
     _productBeingBought.clear();
     _dispatcher.send(ProductEvent::PAYMENT_FAILED, {.productId = productId, .failureCode = code});

@@ -102,9 +102,9 @@ private:
     void verifyPurchase(const PurchaseVO& purchase);
     void verifyAllPurchases();
     void onVerificationAnswer(const PurchaseVO& purchase, const Value& answer);
-    void onVerified(const PurchaseVO& purchase, const Value& answer);
-    void onRejected(const std::string& productId, int64_t status);
-    void giveContents(const ProductVO& product);
+    void onPurchaseVerified(const PurchaseVO& purchase, const Value& answer);
+    void onPurchaseRejected(const std::string& productId, int64_t status);
+    void giveProductContents(const ProductVO& product);
     static void reportPurchasedContents(const ProductVO::Award& award);
     static void reportPurchasedLives(const ProductVO::Award& award, int levelNo);
 
@@ -112,7 +112,7 @@ private:
     void showCoinGainLater(int coins);
     void showPendingCoinGain();
     void showDealWhenIdle();
-    void notifyFailure(const std::string& productId = "", const std::string& code = "");
+    void notifyPaymentFailure(const std::string& productId = "", const std::string& code = "");
     void showError(const std::string& key, const std::string& code = "") const;
     void showAlert(const struct ServerErrorInit& message) const;
 };

@@ -147,13 +147,13 @@ void ProfileModel::notifySaleCooldown(Sale sale)
 
 void ProfileModel::tick()
 {
-    tickSale(&ProfileVO::specialSale);
-    tickSale(&ProfileVO::progressiveSale);
+    updateSaleCooldown(&ProfileVO::specialSale);
+    updateSaleCooldown(&ProfileVO::progressiveSale);
 }
 
 /// Called every second. The offer only ends when the server has told the time, because the device's clock may be wrong;
 /// until then it is just hidden.
-void ProfileModel::tickSale(Sale sale)
+void ProfileModel::updateSaleCooldown(Sale sale)
 {
     if (!_profile || !((*_profile).*sale) || !((*_profile).*sale)->cooldown.isRunning())
         return;

@@ -82,7 +82,7 @@ private:
     void onProductPaid(const struct ProductEvent& event);
     void store() const;
     void tick();
-    void tickSale(Sale sale);
+    void updateSaleCooldown(Sale sale);
     void endSale(Sale sale);
     void notifySaleCooldown(Sale sale);
 };

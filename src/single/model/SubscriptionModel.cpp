@@ -113,7 +113,7 @@ void SubscriptionModel::showDailyGift() const
 
 void SubscriptionModel::applyBenefits()
 {
-    const auto multiplier = _benefits.find(SubscriptionAwardVO::VICTORY_COINS);
+    const auto multiplier = _benefits.find(SubscriptionAwardVO::VICTORY_COINS_ID);
     _coinsMultiplier = multiplier == _benefits.end() ? 1 : multiplier->second.quantity;
     _hasUnlimitedLamp = _benefits.contains(SubscriptionAwardVO::LAMP);
 }
@@ -140,7 +140,7 @@ void SubscriptionModel::giveDailyAward() const
             if (!showAwarding)
                 LivesModel::current().landLives(benefit.quantity);
             report("lives_per_day_subscribe", UserModel::LIVES, benefit.quantity);
-        } else if (id == SubscriptionAwardVO::VICTORY_COINS) {
+        } else if (id == SubscriptionAwardVO::VICTORY_COINS_ID) {
             report("more_coin_reward_subscribe", "doubleCoins", benefit.quantity);
         } else if (id == SubscriptionAwardVO::LAMP) {
             report("lamp_subscribe", "helper", 1);

@@ -56,7 +56,8 @@ void TreasuresModel::collectItem(const std::string& item, int levelNo) const
     if (const ZoneTreasureVO* treasure = getTreasureByZone(zone))
         for (const ZoneTreasureLevelVO& chest : treasure->treasures)
             if (before < chest.keys && chest.keys <= gathered)
-                ItemsModel::current().addItemLocally(ItemsModel::CHEST, 1, fullTreasureEntry(zone, chest.level));
+                ItemsModel::current().addItemWithoutServerCall(ItemsModel::CHEST, 1,
+                                                               fullTreasureEntry(zone, chest.level));
 }
 
 bool TreasuresModel::shouldBeAwarded(int zone, int chestLevel) const
@@ -86,7 +87,7 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
     const auto chest = std::ranges::find(treasure->treasures, chestLevel, &ZoneTreasureLevelVO::level);
     if (chest == treasure->treasures.end())
         return false;
-    ItemsModel::current().removeItemLocally(ItemsModel::CHEST, fullTreasureEntry(zone, chestLevel));
+    ItemsModel::current().removeItemWithoutServerCall(ItemsModel::CHEST, fullTreasureEntry(zone, chestLevel));
 
     // This call tells the server about all contents.
     const Value rewards = chest->rewards;

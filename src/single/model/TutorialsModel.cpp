@@ -109,11 +109,11 @@ bool TutorialsModel::isTutorialUnseen(const std::string& id)
 
 bool TutorialsModel::isTutorialDisplayed(const std::string& id)
 {
-    const std::string displayed = displayedTutorial();
+    const std::string displayed = displayedTutorialId();
     return id.empty() ? !displayed.empty() : id == displayed;
 }
 
-std::string TutorialsModel::displayedTutorial()
+std::string TutorialsModel::displayedTutorialId()
 {
     return exists() && current()._current ? current()._current->step.id : "";
 }
@@ -167,7 +167,7 @@ bool TutorialsModel::showTutorialForEvent(const TutorialEvent& occasion)
     return true;
 }
 
-bool TutorialsModel::isShownForTrigger(const std::string& trigger)
+bool TutorialsModel::isTutorialShownForTrigger(const std::string& trigger)
 {
     return exists() && current()._current && current()._current->event.trigger == trigger;
 }
@@ -227,7 +227,7 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
     if (const TutorialStep& own = TutorialStep::find(step.id); own.onBegin)
         own.onBegin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
     openPanel(false);
-    if (const char* report = TutorialStep::find(step.id).shownFunnelStep)
+    if (const char* report = TutorialStep::find(step.id).funnelStepWhenShown)
         FunnelController::funnel(report);
     setViewed(step.id, true);
     if (TutorialVO* record = find(step.id))
@@ -300,8 +300,8 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     const bool isUnwanted = event.isDismissed && record && record->wasDismissedBefore;
     const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
     _current->isRead = _current->isRead || isGift || isUnwanted;
-    if (own.closedFunnelStep && (_current->isRead || isTapped))
-        FunnelController::funnel(own.closedFunnelStep);
+    if (own.funnelStepWhenClosed && (_current->isRead || isTapped))
+        FunnelController::funnel(own.funnelStepWhenClosed);
     _current->isPanelOpen = false; // further requests to close it are ignored
     const CurrentStep ended = *_current;
     finish(ended);

@@ -39,7 +39,7 @@ public:
     /// Returns true if this step is shown; without an id, if any is.
     static bool isTutorialDisplayed(const std::string& id = "");
     /// The id of the step that is shown, or "".
-    static std::string displayedTutorial();
+    static std::string displayedTutorialId();
     /// The step that explains a booster, unless the player has seen it. Until then the booster shows no price.
     static const TutorialVO* unseenHelperTutorial(const std::string& booster);
     /// The player will get the booster with its tutorial, which was not shown yet.
@@ -55,7 +55,7 @@ public:
     /// one. Otherwise `occasion.callBack` is not called.
     static bool showTutorialForEvent(const TutorialEvent& occasion);
     /// The step that is shown belongs to this trigger.
-    static bool isShownForTrigger(const std::string& trigger);
+    static bool isTutorialShownForTrigger(const std::string& trigger);
     /// The step that is shown lets touches at this point reach the game.
     static bool isLocationPermitted(Point place);
 

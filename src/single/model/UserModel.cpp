@@ -66,9 +66,9 @@ void UserModel::loadUserData(const Value& source)
     _coinsToLand = std::min(_coinsToLand, coins());
     LangManager::current().setLocale(_user->locale);
     for (const auto& [number, level] : known.levels) // the server does not know these times
-        if (level.firstStart != 0 || level.lastStart != 0) {
-            _user->levels[number].firstStart = level.firstStart;
-            _user->levels[number].lastStart = level.lastStart;
+        if (level.firstStartTime != 0 || level.lastStartTime != 0) {
+            _user->levels[number].firstStartTime = level.firstStartTime;
+            _user->levels[number].lastStartTime = level.lastStartTime;
             _user->levels[number].sessionFails = level.sessionFails;
         }
     updateSO();
@@ -240,7 +240,7 @@ void UserModel::landCoins(int coins)
 
 void UserModel::recordBoardStart(int levelNo)
 {
-    _user->levels[levelNo].lastStart = ServerClock::current().now();
+    _user->levels[levelNo].lastStartTime = ServerClock::current().now();
     updateSO();
 }
 

@@ -195,10 +195,10 @@ TEST(Application, merges_movements_of_a_finger_only_within_a_short_time)
         }
         void sendMovements() const
         {
-            constexpr int MOVEMENTS = 10, PAUSE = 8; // milliseconds
+            constexpr int MOVEMENT_COUNT = 10, PAUSE = 8; // milliseconds
             const uint32_t start = SDL_GetTicks();
-            std::this_thread::sleep_for(std::chrono::milliseconds(MOVEMENTS * PAUSE));
-            for (int i = 0; i <= MOVEMENTS; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(MOVEMENT_COUNT * PAUSE));
+            for (int i = 0; i <= MOVEMENT_COUNT; ++i) {
                 SDL_Event event{.tfinger = {.type = i == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION}};
                 event.tfinger.timestamp = hasTimestamps ? start + uint32_t(i * PAUSE) : UINT32_MAX;
                 event.tfinger.x = event.tfinger.y = 0.05F * float(i);

@@ -26,11 +26,11 @@ TEST(TenMinutes, timers_tweens_and_sounds_stay_synchronised)
         }
         void play()
         {
-            constexpr int SECONDS = 600;
+            constexpr int PLAY_SECONDS = 600;
             repeat(std::chrono::seconds(1), [this] { ++ticks; });
-            tween(*boat, SECONDS, {.x = SECONDS}, Ease::linear);
+            tween(*boat, PLAY_SECONDS, {.x = PLAY_SECONDS}, Ease::linear);
             later(1, &Game::countCall);
-            sound = SoundClip(std::vector<float>(2 * 44'100, 0.1f)).play(1, 0, SECONDS); // a sound of one second
+            sound = SoundClip(std::vector<float>(2 * 44'100, 0.1f)).play(1, 0, PLAY_SECONDS); // a sound of one second
             for (int minute = 1; minute < 10; ++minute) {
                 application.play(60);
                 EXPECT_EQ(ticks, minute * 60);
@@ -41,7 +41,7 @@ TEST(TenMinutes, timers_tweens_and_sounds_stay_synchronised)
                 EXPECT_TRUE(sound->isPlaying());
             }
             application.play(60.1);
-            EXPECT_EQ(boat->x(), SECONDS);
+            EXPECT_EQ(boat->x(), PLAY_SECONDS);
             EXPECT_FALSE(sound->isPlaying());
         }
     };

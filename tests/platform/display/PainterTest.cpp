@@ -116,9 +116,9 @@ TEST_F(Canvas, draws_objects_with_the_same_texture_page_in_one_call)
 {
     const Ref<Texture> page = Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}));
     const auto draws = [&] {
-        const int before = Gpu::current().drawCalls();
+        const int before = Gpu::current().drawCallCount();
         show();
-        return Gpu::current().drawCalls() - before;
+        return Gpu::current().drawCallCount() - before;
     };
     for (int i = 0; i < 20; ++i) {
         const Ref<Container> group = stage->addChild(make<Container>());
@@ -444,9 +444,9 @@ TEST_F(Canvas, a_texture_can_load_its_pixels_when_it_is_first_drawn)
 TEST_F(Canvas, a_jpeg_with_separate_colours_looks_the_same)
 {
     const std::string jpeg = sampleJpeg();
-    const int before = Gpu::current().textureMemory();
+    const int before = Gpu::current().textureBytes();
     const Ref<Texture> separate = Texture::fromPixels(*Picture::readAsLumaOrRgba(jpeg), {.scale = 0.5});
-    EXPECT_EQ(Gpu::current().textureMemory() - before, 16 * 8 * 3 / 2);
+    EXPECT_EQ(Gpu::current().textureBytes() - before, 16 * 8 * 3 / 2);
     const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5})));
     const auto draw = [&](const Ref<Texture>& texture) {
         image->setTexture(texture);

@@ -9,7 +9,7 @@ namespace {
 
 struct TestEvent {
     static constexpr EventType<TestEvent> SENT{"played"};
-    static constexpr EventType<TestEvent> OTHER{"missed"};
+    static constexpr EventType<TestEvent> OTHER_TYPE{"missed"};
     int number = 0;
 };
 
@@ -53,7 +53,7 @@ TEST_F(EventSenderTest, calls_each_listener_once_in_order)
 {
     a.listenAgain();
     EXPECT_EQ(send(1), "a1 b1 ");
-    sender->send(TestEvent::OTHER, {2});
+    sender->send(TestEvent::OTHER_TYPE, {2});
     EXPECT_EQ(events, "a1 b1 ");
 }
 

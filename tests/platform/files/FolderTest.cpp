@@ -106,7 +106,7 @@ TEST_F(FolderTest, limitSize_deletes_the_oldest_files)
         ASSERT_TRUE(folder.write(name, "1234567890"));
         std::this_thread::sleep_for(std::chrono::milliseconds(10)); // so that the files have different times
     }
-    folder.limitSize(29);
+    folder.limitTotalSize(29);
     EXPECT_EQ(folder.names(), (std::vector{"a"s, "b"s}));
 }
 

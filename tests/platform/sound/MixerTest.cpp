@@ -232,13 +232,13 @@ TEST_F(MixerTest, plays_a_stream_while_it_is_loading)
 /// The file arrives at half the speed at which it is played.
 TEST_F(MixerTest, a_slow_stream_pauses_seldom)
 {
-    constexpr int SECONDS = 60;
-    const std::string file = tones::mp3(tones::sine(440, SECONDS * 44100));
+    constexpr int STREAM_SECONDS = 60;
+    const std::string file = tones::mp3(tones::sine(440, STREAM_SECONDS * 44100));
     const auto sound = make<SoundStream>();
     const auto channel = sound->play();
     int breaks = 0;
-    for (int tenth = 0; tenth < 20 * SECONDS; ++tenth) {
-        const size_t arrived = file.size() * tenth / (20 * SECONDS);
+    for (int tenth = 0; tenth < 20 * STREAM_SECONDS; ++tenth) {
+        const size_t arrived = file.size() * tenth / (20 * STREAM_SECONDS);
         sound->append(std::string_view(file).substr(sound->file().size(), arrived - sound->file().size()));
         const double before = channel->position();
         const bool wasHeard = tones::peak(play(0.1)) > 0;

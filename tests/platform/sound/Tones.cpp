@@ -11,7 +11,7 @@
 
 namespace {
 
-std::string littleEndian(uint32_t value, int bytes)
+std::string toLittleEndian(uint32_t value, int bytes)
 {
     std::string text;
     for (int i = 0; i < bytes; ++i)
@@ -35,11 +35,11 @@ std::string wav(const std::vector<float>& samples, int rate, int channels)
 {
     std::string data;
     for (size_t i = 0; i < samples.size(); i += channels == 2 ? 1 : 2)
-        data += littleEndian(static_cast<uint32_t>(std::lround(samples[i] * 32767)), 2);
-    return "RIFF" + littleEndian(static_cast<uint32_t>(36 + data.size()), 4) + "WAVEfmt " + littleEndian(16, 4) +
-           littleEndian(1, 2) + littleEndian(channels, 2) + littleEndian(rate, 4) +
-           littleEndian(rate * channels * 2, 4) + littleEndian(channels * 2, 2) + littleEndian(16, 2) + "data" +
-           littleEndian(static_cast<uint32_t>(data.size()), 4) + data;
+        data += toLittleEndian(static_cast<uint32_t>(std::lround(samples[i] * 32767)), 2);
+    return "RIFF" + toLittleEndian(static_cast<uint32_t>(36 + data.size()), 4) + "WAVEfmt " + toLittleEndian(16, 4) +
+           toLittleEndian(1, 2) + toLittleEndian(channels, 2) + toLittleEndian(rate, 4) +
+           toLittleEndian(rate * channels * 2, 4) + toLittleEndian(channels * 2, 2) + toLittleEndian(16, 2) + "data" +
+           toLittleEndian(static_cast<uint32_t>(data.size()), 4) + data;
 }
 
 std::string mp3(const std::vector<float>& samples, int rate, const std::string& options)

@@ -156,13 +156,13 @@ TEST_F(SoundsMapTest, sounds_and_music_stay_off_after_a_restart)
 /// Returns the duration of the longest silence in seconds.
 double longestSilence(const std::vector<float>& samples)
 {
-    constexpr size_t BLOCK_SAMPLES = 2 * 2205; // 50 ms of stereo sound
-    constexpr double MAX_SILENCE_LEVEL = -55;  // decibels
+    constexpr size_t SAMPLES_PER_BLOCK = 2 * 2205; // 50 ms of stereo sound
+    constexpr double MAX_SILENCE_DECIBELS = -55;   // decibels
     size_t silentBlocks = 0, longestBlocks = 0;
-    for (size_t offset = 0; offset + BLOCK_SAMPLES <= samples.size(); offset += BLOCK_SAMPLES) {
+    for (size_t offset = 0; offset + SAMPLES_PER_BLOCK <= samples.size(); offset += SAMPLES_PER_BLOCK) {
         const auto begin = samples.begin() + static_cast<ptrdiff_t>(offset);
-        const double power = std::inner_product(begin, begin + BLOCK_SAMPLES, begin, 0.0) / BLOCK_SAMPLES;
-        silentBlocks = 10 * std::log10(power + 1e-9) < MAX_SILENCE_LEVEL ? silentBlocks + 1 : 0;
+        const double power = std::inner_product(begin, begin + SAMPLES_PER_BLOCK, begin, 0.0) / SAMPLES_PER_BLOCK;
+        silentBlocks = 10 * std::log10(power + 1e-9) < MAX_SILENCE_DECIBELS ? silentBlocks + 1 : 0;
         longestBlocks = std::max(longestBlocks, silentBlocks);
     }
     return static_cast<double>(longestBlocks) / 20;

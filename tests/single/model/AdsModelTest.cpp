@@ -18,11 +18,11 @@ TEST(AdsModelTest, a_trigger_has_the_networks_of_its_configuration)
         {"name": "MapAd", "networks": ["south", "east"]}, {"name": "LevelAttempt", "params": [3, 6]}]})"));
     EXPECT_TRUE(ads.isTriggerActive("MapAd"));
     EXPECT_FALSE(ads.isTriggerActive("StoryExit"));
-    EXPECT_EQ(ads.networksFor({.trigger = "MapAd"}), Networks{"south"});
-    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = 3}), (Networks{"north", "south"}));
-    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = 4}), Networks());
-    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = "3"}), Networks()) << "a text is not a number";
-    EXPECT_EQ(ads.networksFor({.trigger = "MapAd", .param = 1}), Networks()) << "this trigger has no parameters";
+    EXPECT_EQ(ads.networksForEvent({.trigger = "MapAd"}), Networks{"south"});
+    EXPECT_EQ(ads.networksForEvent({.trigger = "LevelAttempt", .param = 3}), (Networks{"north", "south"}));
+    EXPECT_EQ(ads.networksForEvent({.trigger = "LevelAttempt", .param = 4}), Networks());
+    EXPECT_EQ(ads.networksForEvent({.trigger = "LevelAttempt", .param = "3"}), Networks()) << "a text is not a number";
+    EXPECT_EQ(ads.networksForEvent({.trigger = "MapAd", .param = 1}), Networks()) << "this trigger has no parameters";
     ads.loadAdsConfig({});
     EXPECT_TRUE(ads.isTriggerActive("MapAd")) << "the configuration is only loaded once in each run";
 }

@@ -129,11 +129,11 @@ TEST_F(DamagedDataTest, the_game_survives_damaged_player_records)
     ASSERT_TRUE(valid);
     for (const auto [key, member] : valid.members())
         for (const Value& damaged : damages) {
-            DataReaders::readPlayer(withMember(valid, key, damaged));
+            DataReaders::readServerPlayer(withMember(valid, key, damaged));
             queryModels();
         }
     for (int i = 0; i < 1500; ++i) {
-        DataReaders::readPlayer(damage(valid));
+        DataReaders::readServerPlayer(damage(valid));
         queryModels();
         UserModel::current().earnCoins(30);
         HelpersModel::current().addHelpers("bomb", 1);
@@ -146,7 +146,7 @@ TEST_F(DamagedDataTest, the_game_survives_damaged_player_records)
         DataReaders::readStoredPlayer(damage(StorageManager::current().getUserData()));
         queryModels();
     }
-    DataReaders::readPlayer(valid);
+    DataReaders::readServerPlayer(valid);
     EXPECT_EQ(UserModel::current().coins(), 530);
 }
 

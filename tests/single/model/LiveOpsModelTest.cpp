@@ -130,15 +130,15 @@ TEST_F(LiveOpsModelTest, only_training_events_start_a_stage_again)
 
 TEST_F(LiveOpsModelTest, each_step_always_gets_the_same_level)
 {
-    const auto generateLevel = [this] {
+    const auto chooseLevelAndTask = [this] {
         EXPECT_TRUE(events().generateCurrentLevel());
         return std::pair(events().currentLevelVO()->number, events().currentTask());
     };
     std::vector<std::pair<int, int>> levels;
     LiveOpVO* op = &openEvent("regular");
     for (int step = 1; step <= 6; ++step) {
-        levels.push_back(generateLevel());
-        EXPECT_EQ(generateLevel(), levels.back());
+        levels.push_back(chooseLevelAndTask());
+        EXPECT_EQ(chooseLevelAndTask(), levels.back());
         win(*op, step);
     }
     EXPECT_GT(std::set(levels.begin(), levels.end()).size(), 3);
@@ -147,7 +147,7 @@ TEST_F(LiveOpsModelTest, each_step_always_gets_the_same_level)
     start(); // restarts the game
     op = &openEvent("regular");
     win(*op, 3);
-    EXPECT_EQ(generateLevel(), levels[3]);
+    EXPECT_EQ(chooseLevelAndTask(), levels[3]);
 }
 
 TEST_F(LiveOpsModelTest, there_is_a_level_even_if_all_weights_are_missing_or_0)

@@ -419,8 +419,8 @@ TEST(ProductVOTest, reads_the_price_from_the_text_of_the_store)
                  {"1.234,56 €", 10, 1234.56, "€", "EUR", "1358,02€"},
                  {"1.234,56 kr.", 0, 1234.56, "kr", "kr", "1234,56kr"}};
     for (const auto& [text, discount, price, currency, code, oldPrice] : cases) {
-        const ProductVO product =
-            ProductVO::fromPackage(Value::record({{"id", 7}, {"price", text}, {"priceCut", discount}}), "coinsPanel");
+        const ProductVO product = ProductVO::createFromPackage(
+            Value::record({{"id", 7}, {"price", text}, {"priceCut", discount}}), "coinsPanel");
         EXPECT_DOUBLE_EQ(product.price, price) << text;
         EXPECT_EQ(product.currency, currency) << text;
         EXPECT_EQ(product.currencyCode, code) << text;
@@ -432,8 +432,8 @@ TEST(ProductVOTest, reads_the_price_from_the_text_of_the_store)
 
 TEST(ProductVOTest, an_old_price_is_shown_in_the_currency_of_the_new_one)
 {
-    ProductVO product =
-        ProductVO::fromPackage(Value::record({{"id", 7}, {"price", "$2"}, {"defaultPrice", "$5.00"}}), "specialOffer");
+    ProductVO product = ProductVO::createFromPackage(
+        Value::record({{"id", 7}, {"price", "$2"}, {"defaultPrice", "$5.00"}}), "specialOffer");
     for (const auto& [price, old] : {std::pair("$2", "$5.00"),
                                      {"$2.10", "$5.00"},
                                      {"21,00 kr.", "52,50 kr."},

@@ -54,8 +54,8 @@ TEST(UserVO, the_compact_format_keeps_all_data)
     EXPECT_FALSE(record.has("levelNums"));
     EXPECT_EQ(after.coins, 5);
     EXPECT_EQ(after.level(3)->highScore, 2'000'000'000);
-    EXPECT_EQ(after.level(3)->firstStart, 1'700'000'001);
-    EXPECT_EQ(after.level(4)->firstStart, 7) << "started but never finished";
+    EXPECT_EQ(after.level(3)->firstStartTime, 1'700'000'001);
+    EXPECT_EQ(after.level(4)->firstStartTime, 7) << "started but never finished";
     EXPECT_FALSE(after.level(4)->hasResult);
     for (const auto& [number, level] : before.levels) {
         EXPECT_EQ(after.level(number)->attempts, level.attempts) << number;
@@ -82,12 +82,12 @@ TEST(UserVO, is_the_same_after_saving_and_loading)
     UserVO user(parseJson(R"({"userId": "mara", "levelNums": [2, 9], "highScores": [100, 50], "levelStars": [3, 1]})"));
     user.attempt(9, 2).fails = 4;
     user.attempt(11, 0).fails = 1; // started but never finished
-    user.levels[9].lastStart = 1234;
+    user.levels[9].lastStartTime = 1234;
     const UserVO restored(user.toObject());
     EXPECT_EQ(restored.userId, "mara");
     EXPECT_EQ(restored.level(9)->attempts[2]->fails, 4);
     EXPECT_EQ(restored.level(11), nullptr);
-    EXPECT_EQ(restored.level(9)->lastStart, 1234);
+    EXPECT_EQ(restored.level(9)->lastStartTime, 1234);
     EXPECT_EQ(Json::write(restored.toObject()), Json::write(user.toObject()));
 }
 

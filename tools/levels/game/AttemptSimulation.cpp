@@ -106,7 +106,7 @@ bool AttemptSimulation::play(const std::function<bool(const LevelVO&)>& isWanted
         const Results tally = isHouse ? playHouse(number) : playLevel(number);
         const std::string kind = isHouse ? "house" : drawing.difficulty;
         tally.print(std::to_string(number) + " " + drawing.name + ", " + kind);
-        if (tally.lostByTime > MAX_LOST_BY_TIME)
+        if (tally.lostByTime > MAX_ATTEMPTS_LOST_BY_TIME)
             mistakes += drawing.path + ": " + std::to_string(tally.lostByTime) + " of " +
                         std::to_string(tally.attempts) +
                         (isHouse ? " first attempts run out of time; set a longer time by a line \"time\"\n"

@@ -40,7 +40,7 @@ private:
     static constexpr int MAX_LOSSES_IN_ROW = 20; // the player gives up after so many losses in a row
     static constexpr int ATTEMPTS_PER_HOUSE = 5;
     // how many attempts at a level, or first attempts at a house, may be lost because time has run out
-    static constexpr int MAX_LOST_BY_TIME = 1;
+    static constexpr int MAX_ATTEMPTS_LOST_BY_TIME = 1;
 
     const std::filesystem::path _folder;
     GameServer _server;

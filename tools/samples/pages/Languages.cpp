@@ -5,15 +5,15 @@
 
 namespace {
 
-constexpr double LEFT_X = 30, RIGHT_X = 495, COLUMN_WIDTH = 435;
+constexpr double LEFT_COLUMN_X = 30, RIGHT_X = 495, COLUMN_WIDTH = 435;
 
 /// Shows the game's texts in English and in a second language, which can be selected by a tap.
 struct Languages : GameSample {
     void showContent() override
     {
-        for (const double x : {LEFT_X, RIGHT_X})
+        for (const double x : {LEFT_COLUMN_X, RIGHT_X})
             addChild(make<Quad>(COLUMN_WIDTH, 540, 0xFFFBF0))->setPosition(x, 20);
-        write("en", LEFT_X);
+        write("en", LEFT_COLUMN_X);
         addChild(_other);
         const char* locales[] = {"el", "es", "de", "fr", "nl", "it", "pt", "tr", "sv", "nb"};
         for (int i = 0; i < 10; ++i) {
@@ -42,7 +42,7 @@ private:
     }
     void line(const char* style, const std::string& text, double x, double y, double height)
     {
-        const Ref<TextField> field = (x == LEFT_X ? *this : *_other).addChild(make<TextField>(1, 1, text));
+        const Ref<TextField> field = (x == LEFT_COLUMN_X ? *this : *_other).addChild(make<TextField>(1, 1, text));
         LayoutManager::askStyle(style, Value::record({{"width", COLUMN_WIDTH - 40}, {"height", height}}))
             .applyTo(*field);
         field->setPosition(x + 20, y);

@@ -13,16 +13,16 @@ StandInAds::StandInAds()
 {
     DebugCommands::current().add(*this, "ad", "complete|stay|close|fail|none|mute|slow|late",
                                  [this](std::string_view outcome) {
-                                     _loadTime = outcome == "slow" ? SLOW_LOAD_TIME : LOAD_TIME;
+                                     _loadDuration = outcome == "slow" ? SLOW_LOAD_TIME : LOAD_DURATION;
                                      _startDelay = outcome == "late" ? LATE_START_DELAY : 0ms;
-                                     _outcome = outcome == "slow" || outcome == "late" ? "" : outcome;
+                                     _presetOutcome = outcome == "slow" || outcome == "late" ? "" : outcome;
                                  });
 }
 
 void StandInAds::load(Kind kind)
 {
-    timer(_loadTime, [this, kind] {
-        _isReady[static_cast<size_t>(kind)] = _outcome != "none";
+    timer(_loadDuration, [this, kind] {
+        _isReady[static_cast<size_t>(kind)] = _presetOutcome != "none";
         if (isReady(kind))
             send(Event::READY, {kind, "stand-in"});
         else
@@ -35,18 +35,18 @@ void StandInAds::show(Kind kind)
     if (!std::exchange(_isReady[static_cast<size_t>(kind)], false))
         return;
     timer(_startDelay, [this, kind] { send(Event::SHOWN, {kind}); });
-    if (_outcome.empty() && !Clock::current().isHeld())
-        timer(_startDelay, [this, kind] { askForOutcome(kind); });
+    if (_presetOutcome.empty() && !Clock::current().isHeld())
+        timer(_startDelay, [this, kind] { showOutcomeChoice(kind); });
     else
-        timer(_startDelay + 2000ms, [this, kind, outcome = _outcome] { finish(kind, outcome); });
+        timer(_startDelay + 2000ms, [this, kind, outcome = _presetOutcome] { finish(kind, outcome); });
 }
 
-void StandInAds::askForOutcome(Kind kind)
+void StandInAds::showOutcomeChoice(Kind kind)
 {
     Stage& stage = Renderer::current().stage();
     const double width = stage.stageWidth(), height = stage.stageHeight();
-    _screen = stage.addChild(make<Container>());
-    _screen->addChild(make<Quad>(width, height, 0x101820));
+    _adScreen = stage.addChild(make<Container>());
+    _adScreen->addChild(make<Quad>(width, height, 0x101820));
     if (kind == Kind::REWARDED)
         addButton(kind, "watched", "complete", {width / 2, height * 0.4});
     addButton(kind, "closed", "close", {width / 2, height * 0.6});
@@ -55,7 +55,7 @@ void StandInAds::askForOutcome(Kind kind)
 void StandInAds::addButton(Kind kind, const std::string& word, const std::string& outcome, Point place)
 {
     constexpr double WIDTH = 360, HEIGHT = 110, SIZE = 54;
-    const Ref<TextField> answer = _screen->addChild(make<TextField>(WIDTH, HEIGHT, word));
+    const Ref<TextField> answer = _adScreen->addChild(make<TextField>(WIDTH, HEIGHT, word));
     answer->setSize(SIZE);
     answer->setColor(0xffffff);
     answer->setBorder(true);
@@ -64,7 +64,7 @@ void StandInAds::addButton(Kind kind, const std::string& word, const std::string
                                     [this, kind, outcome, field = answer.get()](const TouchEvent& event) {
                                         if (event.findTouch(*field, Touch::Phase::ENDED))
                                             timer(0ms, [this, kind, outcome] {
-                                                if (_screen)
+                                                if (_adScreen)
                                                     finish(kind, outcome);
                                             });
                                     });
@@ -72,7 +72,7 @@ void StandInAds::addButton(Kind kind, const std::string& word, const std::string
 
 void StandInAds::finish(Kind kind, const std::string& outcome)
 {
-    if (const Ref<Container> screen = std::exchange(_screen, nullptr))
+    if (const Ref<Container> screen = std::exchange(_adScreen, nullptr))
         screen->dispose();
     if (outcome == "mute")
         return;

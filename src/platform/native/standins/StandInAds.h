@@ -30,15 +30,16 @@ public:
     void show(Kind kind) override;
 
 private:
-    static constexpr std::chrono::milliseconds LOAD_TIME{500}, SLOW_LOAD_TIME{8000}, LATE_START_DELAY{3000},
+    static constexpr std::chrono::milliseconds LOAD_DURATION{500}, SLOW_LOAD_TIME{8000}, LATE_START_DELAY{3000},
         LATE_DISMISS_DELAY{10'000};
 
-    std::string _outcome;                                            // "" if the developer chooses on the screen
-    std::chrono::milliseconds _loadTime = LOAD_TIME, _startDelay{0}; // from `load` to `READY`; from `show` to `SHOWN`
+    std::string _presetOutcome; // "" if the developer chooses on the screen
+    std::chrono::milliseconds _loadDuration = LOAD_DURATION,
+                              _startDelay{0}; // from `load` to `READY`; from `show` to `SHOWN`
     std::array<bool, 2> _isReady{};
-    Ref<Container> _screen;
+    Ref<Container> _adScreen;
 
-    void askForOutcome(Kind kind);
+    void showOutcomeChoice(Kind kind);
     void addButton(Kind kind, const std::string& word, const std::string& outcome, Point place);
     void finish(Kind kind, const std::string& outcome);
 };

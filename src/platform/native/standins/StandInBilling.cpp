@@ -44,7 +44,7 @@ StandInBilling::StandInBilling()
 
 void StandInBilling::setOutcome(std::string_view outcome)
 {
-    _outcome = outcome;
+    _simulatedOutcome = outcome;
     const std::vector<Purchase> pending = readPurchases(PENDING_FILE);
     if (outcome != "ok" || pending.empty())
         return;
@@ -75,37 +75,37 @@ void StandInBilling::purchase(const std::string& productId, int)
     const auto report = [&](State state) {
         respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {makePurchase(productId, state)}});
     };
-    if (_outcome == "none")
+    if (_simulatedOutcome == "none")
         return;
     if (!_isStoreOpen)
         fail("-1", "the store is closed");
-    else if (_outcome == "cancel" && isAndroid())
+    else if (_simulatedOutcome == "cancel" && isAndroid())
         fail("1", "cancelled");
-    else if (_outcome == "cancel")
+    else if (_simulatedOutcome == "cancel")
         report(State::CANCELLED);
-    else if (_outcome == "forbid")
+    else if (_simulatedOutcome == "forbid")
         report(State::NOT_ALLOWED);
-    else if (_outcome == "refund")
+    else if (_simulatedOutcome == "refund")
         report(State::REFUNDED);
-    else if (_outcome == "restore")
+    else if (_simulatedOutcome == "restore")
         report(State::RESTORED);
     else if (own != sold.end() && !isAndroid()) // bought before, and the game has not called `finish` yet
         respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {*own}});
-    else if (_outcome == "fail" || _outcome == "owned" || own != sold.end()) {
-        if (_outcome == "fail")
+    else if (_simulatedOutcome == "fail" || _simulatedOutcome == "owned" || own != sold.end()) {
+        if (_simulatedOutcome == "fail")
             fail("6", "the card is refused");
         else
             fail("7", "there is one already");
         if (!isAndroid())
             report(State::FAILED);
-    } else if (_outcome == "defer") {
+    } else if (_simulatedOutcome == "defer") {
         Purchase deferred = makePurchase(productId, State::DEFERRED);
         addPurchase(PENDING_FILE, deferred);
         if (!isAndroid()) // on iOS, a deferred purchase has no transaction id yet
             deferred.transactionId.clear();
         respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {deferred}});
     } else
-        pay(makePurchase(productId, State::PURCHASED), _outcome != "late");
+        pay(makePurchase(productId, State::PURCHASED), _simulatedOutcome != "late");
 }
 
 void StandInBilling::requestOwnedProducts()

@@ -35,7 +35,7 @@ public:
     void consume(const std::string& productId) override;
 
 private:
-    std::string _outcome = "ok";
+    std::string _simulatedOutcome = "ok";
     std::string _price;
     bool _isStoreOpen = true;
 

@@ -13,18 +13,18 @@ public:
     {
         DebugCommands::current().add(*this, "consent", "required|none|fail|silent", [this](std::string_view state) {
             _isSilent = state == "silent";
-            _isBroken = state == "fail";
+            _failsRequests = state == "fail";
             _status = state == "required" ? Status::REQUIRED : Status::NOT_REQUIRED;
         });
     }
 
     bool isSupported(const std::string&) const override { return true; }
     void start(const std::string&) override { respond(Event::STARTED); }
-    void update() override { respond(_isBroken ? Event::UPDATE_FAILED : Event::UPDATED); }
+    void update() override { respond(_failsRequests ? Event::UPDATE_FAILED : Event::UPDATED); }
     Status status() const override { return _status; }
-    bool canRequestAds() const override { return _status != Status::REQUIRED && !_isBroken; }
+    bool canRequestAds() const override { return _status != Status::REQUIRED && !_failsRequests; }
     bool hasForm() const override { return _status == Status::REQUIRED; }
-    void loadForm() override { respond(_isBroken ? Event::FORM_FAILED : Event::FORM_LOADED); }
+    void loadForm() override { respond(_failsRequests ? Event::FORM_FAILED : Event::FORM_LOADED); }
     void showForm() override
     {
         _status = Status::OBTAINED;
@@ -33,13 +33,13 @@ public:
 
 private:
     Status _status = Status::NOT_REQUIRED;
-    bool _isBroken = false, _isSilent = false;
+    bool _failsRequests = false, _isSilent = false;
 
     void respond(EventType<Event> type)
     {
         if (_isSilent)
             return;
         timer(std::chrono::milliseconds(200),
-              [this, type] { send(type, {.errorText = _isBroken ? "the consent service is broken" : ""}); });
+              [this, type] { send(type, {.errorText = _failsRequests ? "the consent service is broken" : ""}); });
     }
 };

@@ -15,14 +15,14 @@ public:
             if (outcome == "revoke")
                 send(Event::REVOKED);
             else
-                _willSucceed = outcome != "fail";
+                _willSignInSucceed = outcome != "fail";
         });
     }
 
     bool isSupported() const override { return true; }
     void signIn() override
     {
-        timer(std::chrono::milliseconds(500), [this, isGood = _willSucceed] {
+        timer(std::chrono::milliseconds(500), [this, isGood = _willSignInSucceed] {
             if (isGood)
                 send(Event::SIGNED_IN, {.user = "stand-in.mara"});
             else
@@ -31,5 +31,5 @@ public:
     }
 
 private:
-    bool _willSucceed = true;
+    bool _willSignInSucceed = true;
 };

@@ -39,7 +39,7 @@ public:
     std::vector<std::vector<TilePlace>> way;
     void setWay(const PredictPairSystem::MatchSequence& pairs);
     /// The tiles of the next match in `way` that are still on the board. Removes finished matches from `way`.
-    Tiles nextMatch();
+    Tiles findNextMatch();
 
     // ---- deal
 

@@ -13,8 +13,8 @@ constexpr size_t PAIR_SIZE = 2;
 
 /// How many percent of a layer's tiles may become golden, the lowest layer first. There is one row for boards with one
 /// layer, with two, and with three or more.
-constexpr size_t LAYERS_WITH_CHANCES = 3;
-constexpr std::array<std::array<size_t, LAYERS_WITH_CHANCES>, LAYERS_WITH_CHANCES> CHANCES_BY_LAYER{
+constexpr size_t MAX_GOLDEN_LAYERS = 3;
+constexpr std::array<std::array<size_t, MAX_GOLDEN_LAYERS>, MAX_GOLDEN_LAYERS> CHANCES_BY_LAYER{
     {{100, 0, 0}, {90, 10, 0}, {88, 10, 2}}};
 
 } // namespace
@@ -77,7 +77,7 @@ Tiles CollectGoldTask::getCandidates() const
             layers[tile->place.layer].push_back(tile);
 
     Tiles likely, others;
-    const auto& chances = CHANCES_BY_LAYER[std::clamp(layers.size(), size_t{1}, LAYERS_WITH_CHANCES) - 1];
+    const auto& chances = CHANCES_BY_LAYER[std::clamp(layers.size(), size_t{1}, MAX_GOLDEN_LAYERS) - 1];
     auto chance = chances.begin();
     for (auto& [layer, tiles] : layers) {
         const size_t percent = chance == chances.end() ? 0 : *chance++;

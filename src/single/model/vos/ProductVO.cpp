@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-ProductVO ProductVO::fromPackage(const Value& package, const std::string& type)
+ProductVO ProductVO::createFromPackage(const Value& package, const std::string& type)
 {
     auto product = fromValue<ProductVO>(package);
     product.type = type;

@@ -68,7 +68,7 @@ struct ProductVO {
     bool active = false; // the device's store has it, so the player can buy it
 
     /// Reads a product from the game server's record.
-    static ProductVO fromPackage(const Value& package, const std::string& type);
+    static ProductVO createFromPackage(const Value& package, const std::string& type);
     void setPrice(const std::string& text);
     /// The price before the offer, converted to the currency and format of the device's store. Returns `defaultPrice`
     /// if there is nothing to convert.

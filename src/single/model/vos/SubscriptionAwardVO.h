@@ -8,7 +8,7 @@
 struct SubscriptionAwardVO {
     // ---- ids of the benefits
     static constexpr int COINS = 1, LIVES = 2; // `quantity` of them each day
-    static constexpr int VICTORY_COINS = 3;    // multiplies the coins for a victory by `quantity`
+    static constexpr int VICTORY_COINS_ID = 3; // multiplies the coins for a victory by `quantity`
     static constexpr int LAMP = 4;             // the lamp booster always shines
 
     int id = 0;

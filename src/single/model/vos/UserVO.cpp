@@ -13,7 +13,7 @@ constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *
 constexpr size_t TASKS_PER_LEVEL = std::tuple_size_v<decltype(LevelResultVO::attempts)>;
 
 /// Each victory has at least one star. Earlier versions gave none if the score was low.
-int correctStars(int stars, int wins)
+int ensureStarForVictory(int stars, int wins)
 {
     return wins > 0 ? std::max(stars, 1) : stars;
 }
@@ -43,7 +43,7 @@ struct ParallelLists {
     {
         const auto at = [place](const Value& list) { return static_cast<int>(list[place].integer()); };
         LevelResultVO level{.highScore = at(scores),
-                            .stars = correctStars(at(stars), at(wins)),
+                            .stars = ensureStarForVictory(at(stars), at(wins)),
                             .wins = at(wins),
                             .fails = at(fails),
                             .closeFails = at(closeLosses),
@@ -61,7 +61,7 @@ struct ParallelLists {
 };
 
 /// Reads a list of times: entry 0 belongs to level 1.
-void readTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*time)
+void readStartTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*time)
 {
     for (size_t i = 0; i < list.items().size(); ++i)
         if (list[i])
@@ -75,8 +75,8 @@ Levels readLevelsFromLists(const Value& record)
     for (size_t i = 0; i < lists.numbers.items().size(); ++i)
         if (const int64_t number = lists.numbers[i].integer(); number > 0 && number < INT32_MAX)
             levels[static_cast<int>(number)] = lists.read(i);
-    readTimes(levels, record[FIRST_STARTS], &LevelResultVO::firstStart);
-    readTimes(levels, record[LAST_STARTS], &LevelResultVO::lastStart);
+    readStartTimes(levels, record[FIRST_STARTS], &LevelResultVO::firstStartTime);
+    readStartTimes(levels, record[LAST_STARTS], &LevelResultVO::lastStartTime);
     return levels;
 }
 
@@ -89,11 +89,11 @@ Value pack(const Levels& levels)
     PackedNumbers::Writer bytes(MAX_NUMBERS_PER_LEVEL * levels.size());
     int last = 0;
     for (const auto& [number, level] : levels) {
-        if (number < 1 || (!level.hasResult && level.firstStart == 0 && level.lastStart == 0))
+        if (number < 1 || (!level.hasResult && level.firstStartTime == 0 && level.lastStartTime == 0))
             continue;
         bytes.add(number - std::exchange(last, number));
-        bytes.add(level.firstStart);
-        bytes.add(level.lastStart);
+        bytes.add(level.firstStartTime);
+        bytes.add(level.lastStartTime);
         bytes.add(level.hasResult);
         if (!level.hasResult)
             continue;
@@ -121,14 +121,14 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
             break; // the data is damaged
         number += static_cast<int>(step);
         LevelResultVO& level = levels.try_emplace(levels.end(), number)->second;
-        level.firstStart = numbers.next();
-        level.lastStart = numbers.next();
+        level.firstStartTime = numbers.next();
+        level.lastStartTime = numbers.next();
         level.hasResult = numbers.next() != 0;
         if (!level.hasResult)
             continue;
         for (int* count : {&level.highScore, &level.stars, &level.wins, &level.fails, &level.closeFails})
             *count = numbers.nextInt();
-        level.stars = correctStars(level.stars, level.wins);
+        level.stars = ensureStarForVictory(level.stars, level.wins);
         for (auto& attempt : level.attempts)
             if (numbers.next() != 0)
                 attempt = AttemptVO{numbers.nextInt(), numbers.nextInt(), numbers.next(),

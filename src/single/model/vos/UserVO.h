@@ -32,8 +32,8 @@ struct LevelResultVO {
     bool hasResult = false; // at least one attempt was played to its end
 
     // When the level was first and last started on this device, in seconds of server time; 0 if it never was.
-    int64_t firstStart = 0;
-    int64_t lastStart = 0;
+    int64_t firstStartTime = 0;
+    int64_t lastStartTime = 0;
 
     int sessionFails = 0; // lost attempts since the game was started
 };

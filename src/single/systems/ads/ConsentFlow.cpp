@@ -9,7 +9,7 @@ void ConsentFlow::start(std::function<void(Result end)> onEnd)
     Consent& consent = Consent::current();
     consent.removeListeners(*this);
     listen(consent, Consent::Event::STARTED, &ConsentFlow::onStarted);
-    listen(consent, Consent::Event::UPDATED, &ConsentFlow::onUpdated);
+    listen(consent, Consent::Event::UPDATED, &ConsentFlow::onConsentInfoUpdated);
     listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::fail);
     listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onFormLoaded);
     listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::fail);
@@ -22,7 +22,7 @@ void ConsentFlow::onStarted()
     Consent::current().update();
 }
 
-void ConsentFlow::onUpdated()
+void ConsentFlow::onConsentInfoUpdated()
 {
     Consent& consent = Consent::current();
     if (consent.hasForm())

@@ -19,7 +19,7 @@ private:
     std::function<void(Result)> _onEnd;
 
     void onStarted();
-    void onUpdated();
+    void onConsentInfoUpdated();
     void onFormLoaded();
     void allow() { finish(Result::ALLOWED); }
     void fail() { finish(Result::FAILED); }

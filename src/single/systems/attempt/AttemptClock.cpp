@@ -30,7 +30,7 @@ AttemptClock::AttemptClock(EventSender& dispatcher) : _dispatcher(dispatcher)
 void AttemptClock::start(int seconds)
 {
     _secondsLeft = seconds;
-    _secondsPlayed = _uncountedSeconds = 0;
+    _secondsPlayed = _countdownPauseSecondsLeft = 0;
     _isBoardInPlay = _wasRunning = false;
     _multiplier = {};
     listen(Stage::current(), FrameEvent::FRAME, &AttemptClock::onFrame);
@@ -58,8 +58,8 @@ void AttemptClock::onFrame(const FrameEvent& frame)
         _multiplier.advance(seconds);
         game.multiplier = _multiplier.value();
     }
-    const double given = std::min(_uncountedSeconds, seconds);
-    _uncountedSeconds -= given;
+    const double given = std::min(_countdownPauseSecondsLeft, seconds);
+    _countdownPauseSecondsLeft -= given;
     if (!game.isInfinityTime())
         countDown(seconds - given);
 }
@@ -84,7 +84,7 @@ void AttemptClock::addSeconds(int seconds)
 
 void AttemptClock::onActivateHelper(const HelperEvent& event)
 {
-    _uncountedSeconds = UNCOUNTED_SECONDS;
+    _countdownPauseSecondsLeft = UNCOUNTED_SECONDS;
     if (GameModel::current().isInfinityTime())
         return;
     const HelperVO* helper = HelpersModel::current().getHelper(event.helper);

@@ -34,7 +34,8 @@ private:
 
     EventSender& _dispatcher;
     double _secondsLeft = INFINITY_TIME, _secondsPlayed = 0;
-    double _uncountedSeconds = 0; // after the use of a booster: seconds until the time limit is counted down again
+    double _countdownPauseSecondsLeft =
+        0; // after the use of a booster: seconds until the time limit is counted down again
     bool _isBoardInPlay = false;
     bool _wasRunning = false;
     ScoreMultiplier _multiplier;

@@ -31,7 +31,7 @@ double average(const std::vector<int>& times)
 
 } // namespace
 
-double TimeLimits::scaledTime(const AttemptVO& attempt)
+double TimeLimits::scaleTimeByRigMode(const AttemptVO& attempt)
 {
     const double factors[] = {TUNING->unriggedFactor, TUNING->riggedFactor, TUNING->easyFactor};
     return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY_RIG_MODE)];
@@ -46,11 +46,11 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
     const AttemptVO* first = findAttempt(level.number, 0);
     const AttemptVO* second = isLast ? findAttempt(level.number, 1) : nullptr;
     const auto isKnown = [](const AttemptVO* attempt) {
-        return attempt && attempt->timeToFinish >= MIN_MEANINGFUL_SECONDS;
+        return attempt && attempt->timeToFinish >= MIN_VALID_FINISH_SECONDS;
     };
     const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
     const double time =
-        known ? scaledTime(*known) * (isLast ? TUNING->allTilesFactor : 1)
+        known ? scaleTimeByRigMode(*known) * (isLast ? TUNING->allTilesFactor : 1)
               : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
     const double least = first && first->rigMode == EASY_RIG_MODE ? TUNING->minSecondsAfterEasy : TUNING->minSeconds;
     int losses = 0;
@@ -88,7 +88,7 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
                                                 : finishedPoiAttempts(LAST_EARLY_POI, std::numeric_limits<int>::max());
     std::vector<int> times;
     for (const AttemptVO& attempt : attempts)
-        if (isEarly || (attempt.rigMode != EASY_RIG_MODE && attempt.timeToFinish >= MIN_MEANINGFUL_SECONDS))
+        if (isEarly || (attempt.rigMode != EASY_RIG_MODE && attempt.timeToFinish >= MIN_VALID_FINISH_SECONDS))
             times.push_back(attempt.timeToFinish);
     if (!isEarly) {
         std::ranges::sort(times);

@@ -47,10 +47,10 @@ public:
     static int getPoiTime(const LevelVO& poi);
 
 private:
-    static constexpr int ROUNDING_SECONDS = 15;      // time limits are rounded to multiples of this
-    static constexpr int MIN_MEANINGFUL_SECONDS = 3; // a shorter time says nothing about the player's pace
+    static constexpr int ROUNDING_SECONDS = 15;        // time limits are rounded to multiples of this
+    static constexpr int MIN_VALID_FINISH_SECONDS = 3; // a shorter time says nothing about the player's pace
 
-    static double scaledTime(const AttemptVO& attempt);
+    static double scaleTimeByRigMode(const AttemptVO& attempt);
     static std::vector<AttemptVO> finishedPoiAttempts(int fromLevel, int toLevel);
     static int roundPoiTime(double seconds);
 };

@@ -35,7 +35,7 @@ TimeSystem::TimeSystem(BoardUtils& board, EventSender& dispatcher) : _board(boar
 void TimeSystem::finishInit()
 {
     const GameModel& game = GameModel::current();
-    _startingTime = game.levelTotalTime();
+    _startingSeconds = game.levelTotalTime();
     _startingPairs = game.levelTotalTiles() / 2;
     _secondsToAward = 0;
 }
@@ -56,13 +56,13 @@ double TimeSystem::pairsLeftRatio() const
 double TimeSystem::timeLeftRatio() const
 {
     const double seconds = GameModel::current().timeLeft() + _secondsToAward;
-    return _startingTime == 0 ? 0 : roundToThousandths(seconds / _startingTime);
+    return _startingSeconds == 0 ? 0 : roundToThousandths(seconds / _startingSeconds);
 }
 
 /// How many seconds the player is too slow to finish in time at a constant pace; negative if the player is faster.
 int TimeSystem::secondsBehind() const
 {
-    return -static_cast<int>(roundToThousandths(timeLeftRatio() - pairsLeftRatio()) * _startingTime);
+    return -static_cast<int>(roundToThousandths(timeLeftRatio() - pairsLeftRatio()) * _startingSeconds);
 }
 
 bool TimeSystem::makeMatch()
@@ -93,7 +93,7 @@ void TimeSystem::awardTimeTiles(int seconds)
                               : MathUtil::round(static_cast<double>(seconds) / TUNING->secondsPerTimeTilePair);
     const int pairs = std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)),
                                TUNING->maxTimeTilePairs - _awardedTimeTilePairs);
-    for (const Tiles& tiles : chooseTiles(pairs)) {
+    for (const Tiles& tiles : chooseTilePairs(pairs)) {
         makeTimeTiles(tiles, true);
         StatsController& reports = StatsController::current();
         reports.setStatsData("levelNo", _board.levelVO().number);
@@ -106,7 +106,7 @@ void TimeSystem::awardTimeTiles(int seconds)
 
 /// Chooses groups of matching tiles with at least one free tile. One pair is a group of two. Two pairs are a group of
 /// four or, if there is none, two groups of two. Groups with more free tiles are preferred.
-std::vector<Tiles> TimeSystem::chooseTiles(int pairs) const
+std::vector<Tiles> TimeSystem::chooseTilePairs(int pairs) const
 {
     const auto freeTiles = [this](const Tiles& tiles) { return _board.getSelectableTilesFor(tiles).size(); };
     std::vector<Tiles> twos, fours;

@@ -65,7 +65,7 @@ public:
 private:
     BoardUtils& _board;
     EventSender& _dispatcher;
-    int _startingTime = 0;
+    int _startingSeconds = 0;
     int _startingPairs = 0;
     int _secondsToAward = 0; // of the time tiles that are still on the board
     int _awardedTimeTilePairs = 0;
@@ -75,7 +75,7 @@ private:
     double timeLeftRatio() const;
     double pairsLeftRatio() const;
     void awardTimeTiles(int seconds);
-    std::vector<TileGrid::Tiles> chooseTiles(int pairs) const;
+    std::vector<TileGrid::Tiles> chooseTilePairs(int pairs) const;
     void makeTimeTiles(const TileGrid::Tiles& tiles, bool isPlayed);
     void onAddedTime(const GameEvent::AddedTime& event);
 };

@@ -12,11 +12,11 @@ static const DataReaders::TuningReader tuning{PredictionTreasureSystem::parseDat
 
 namespace {
 
-constexpr size_t MAX_CANDIDATES = 3; // all further candidates have no chance
+constexpr size_t MAX_CANDIDATE_ITEMS = 3; // all further candidates have no chance
 
 /// The chances in percent for each candidate. `done` tells how many percent of the needed amount the player has, in
 /// rising order.
-std::array<double, MAX_CANDIDATES> candidateChances(const std::vector<double>& done)
+std::array<double, MAX_CANDIDATE_ITEMS> candidateItemChances(const std::vector<double>& done)
 {
     const int limit = PredictionTreasureSystem::maxItemPercentDifferenceAllowed;
     if (done.empty())
@@ -24,8 +24,8 @@ std::array<double, MAX_CANDIDATES> candidateChances(const std::vector<double>& d
     if (done.size() == 1)
         return {100};
     if (done.size() == 2)
-        return done[1] - done[0] < limit ? std::array<double, MAX_CANDIDATES>{50, 50}
-                                         : std::array<double, MAX_CANDIDATES>{100};
+        return done[1] - done[0] < limit ? std::array<double, MAX_CANDIDATE_ITEMS>{50, 50}
+                                         : std::array<double, MAX_CANDIDATE_ITEMS>{100};
     if (done[2] - done[0] < limit)
         return {33.3, 33.3, 33.4};
     if (done[1] == done[2])
@@ -52,7 +52,7 @@ PredictionTreasureSystem::PredictionTreasureSystem(int zoneNo, int levelNo, std:
                                   .isPredicted = name == _predefinedItemName});
         _requiredItems.back().update();
     }
-    updateChances();
+    updateItemChances();
 }
 
 void PredictionTreasureSystem::RequiredItemVO::update()
@@ -61,7 +61,7 @@ void PredictionTreasureSystem::RequiredItemVO::update()
     percentDone = totalNeeded == 0 ? 0 : MathUtil::roundNumber(amount / totalNeeded * 100);
 }
 
-void PredictionTreasureSystem::updateChances()
+void PredictionTreasureSystem::updateItemChances()
 {
     std::vector<RequiredItemVO*> candidates;
     for (RequiredItemVO& item : _requiredItems) {
@@ -73,8 +73,8 @@ void PredictionTreasureSystem::updateChances()
     std::vector<double> done;
     for (const RequiredItemVO* item : candidates)
         done.push_back(item->percentDone);
-    const auto chances = candidateChances(done);
-    for (size_t i = 0; i < std::min(MAX_CANDIDATES, candidates.size()); ++i)
+    const auto chances = candidateItemChances(done);
+    for (size_t i = 0; i < std::min(MAX_CANDIDATE_ITEMS, candidates.size()); ++i)
         candidates[i]->chance = chances[i];
 }
 
@@ -119,7 +119,7 @@ void PredictionTreasureSystem::usesItems(const std::string& itemName, bool clean
             item.hasGot = true;
             item.update();
         }
-    updateChances();
+    updateItemChances();
 }
 
 double PredictionTreasureSystem::getChance(const std::string& itemName) const

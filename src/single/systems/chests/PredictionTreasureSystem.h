@@ -51,5 +51,5 @@ private:
     std::string _predefinedItemName;
     std::vector<RequiredItemVO> _requiredItems;
 
-    void updateChances();
+    void updateItemChances();
 };

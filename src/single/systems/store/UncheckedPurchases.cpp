@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char* PURCHASES = "purchases";
 
-Value purchasesOf(const Value& record)
+Value getOrCreatePurchases(const Value& record)
 {
     if (!record[PURCHASES].isList())
         record.set(PURCHASES, Value::list());
@@ -44,7 +44,7 @@ PurchaseVO PurchaseVO::from(const Billing::Purchase& purchase)
     return own;
 }
 
-Billing::Purchase PurchaseVO::toBilling() const
+Billing::Purchase PurchaseVO::toBillingPurchase() const
 {
     return {.productId = platformId, .transactionId = transactionId, .receipt = receipt, .signature = signature};
 }
@@ -69,7 +69,7 @@ std::string UncheckedPurchases::addAndGetBuyer(const PurchaseVO& purchase)
         if (findPurchase(record[PURCHASES], purchase.transactionId))
             return std::string(user);
     const std::string buyer = PlacedOrders::removeOrderAndGetBuyer(purchase.platformId, purchase.transactionId);
-    purchasesOf(storage.getUserData(buyer)).add(toValue(purchase));
+    getOrCreatePurchases(storage.getUserData(buyer)).add(toValue(purchase));
     storage.flushData();
     return buyer;
 }
@@ -77,7 +77,7 @@ std::string UncheckedPurchases::addAndGetBuyer(const PurchaseVO& purchase)
 bool UncheckedPurchases::remove(const std::string& transactionId)
 {
     StorageManager& storage = StorageManager::current();
-    const Value own = purchasesOf(storage.getUserData());
+    const Value own = getOrCreatePurchases(storage.getUserData());
     const auto place = findPurchase(own, transactionId);
     if (!place)
         return false;
@@ -89,7 +89,8 @@ bool UncheckedPurchases::remove(const std::string& transactionId)
 void UncheckedPurchases::reassignPurchases(const std::string& from, const std::string& to)
 {
     StorageManager& storage = StorageManager::current();
-    const Value old = purchasesOf(storage.getUserData(from)), own = purchasesOf(storage.getUserData(to));
+    const Value old = getOrCreatePurchases(storage.getUserData(from)),
+                own = getOrCreatePurchases(storage.getUserData(to));
     for (const Value& purchase : old.items())
         own.add(purchase);
     old.clear();

@@ -16,7 +16,7 @@ struct PurchaseVO {
     std::string signature;
 
     static PurchaseVO from(const Billing::Purchase& purchase);
-    Billing::Purchase toBilling() const;
+    Billing::Purchase toBillingPurchase() const;
 
     static void fields(auto&& field)
     {

@@ -12,7 +12,7 @@
 namespace {
 
 /// An arrow changes its side only if it then hides so much less, in square units of the display stage.
-constexpr double MIN_AREA_DIFFERENCE = 400;
+constexpr double MIN_HIDDEN_AREA_DIFFERENCE = 400;
 
 } // namespace
 
@@ -114,7 +114,7 @@ ArrowVO TutorialGeometry::chooseArrowSide(const ArrowVO& arrow, const std::vecto
     ArrowVO best = arrow;
     for (const char* side : {"down", "left", "right"})
         if (const ArrowVO other = *determineArrowByDirection({.direction = side}, arrow.target);
-            harm(other) < harm(best) - MIN_AREA_DIFFERENCE)
+            harm(other) < harm(best) - MIN_HIDDEN_AREA_DIFFERENCE)
             best = other;
     return best;
 }

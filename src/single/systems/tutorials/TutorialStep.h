@@ -43,8 +43,8 @@ struct TutorialStep {
     std::string sameContentId =
         {}; // id of another step that explains the same; it counts as seen together with this one
     // Reported to the funnel (statistics about how far new players get) when the step is shown and closed.
-    const char* shownFunnelStep = nullptr;
-    const char* closedFunnelStep = nullptr;
+    const char* funnelStepWhenShown = nullptr;
+    const char* funnelStepWhenClosed = nullptr;
     std::function<void()> onBegin = {}; // called once, before the step is shown
     /// Sets the highlights and arrows, again after each rotation of the device. If there is nothing to highlight, the
     /// message is shown alone, and any tap closes the step.

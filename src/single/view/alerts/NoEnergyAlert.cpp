@@ -13,7 +13,7 @@ NoEnergyAlert::NoEnergyAlert()
     : NoLifeAlert({.layout = "NoEnergyAlert",
                    .textKeyPrefix = "alert_noEnergy",
                    .icon = "energyIcon",
-                   .buyButtonKey = "addEnergyButton",
+                   .buyButtonLayoutKey = "addEnergyButton",
                    .buyButtonLabel = "button_addEnergy"})
 {
 }

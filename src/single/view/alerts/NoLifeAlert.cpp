@@ -16,7 +16,7 @@ void NoLifeAlert::createChildren()
     parts.image("icon", _appearance.icon);
     closeButton = parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
                                [this] { closeByBackKey(); });
-    parts.button(_appearance.buyButtonKey, "panels/okButton", texts.getLang(_appearance.buyButtonLabel), [this] {
+    parts.button(_appearance.buyButtonLayoutKey, "panels/okButton", texts.getLang(_appearance.buyButtonLabel), [this] {
         offerRefill(initObj.as<NoLifeInit>().pendingAction);
         close();
     });

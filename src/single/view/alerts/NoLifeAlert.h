@@ -16,8 +16,8 @@ protected:
         std::string layout;
         std::string textKeyPrefix; // beginning of the keys of title and message
         std::string icon;
-        std::string buyButtonKey;   // layout key of the button that offers more
-        std::string buyButtonLabel; // key of the button's text
+        std::string buyButtonLayoutKey; // layout key of the button that offers more
+        std::string buyButtonLabel;     // key of the button's text
     };
     explicit NoLifeAlert(Appearance look) : PictureAlert(look.layout), _appearance(std::move(look)) {}
 

@@ -26,7 +26,7 @@ NoLivesAlert::NoLivesAlert()
     : NoLifeAlert({.layout = "NoLivesAlert",
                    .textKeyPrefix = "alert_noLives",
                    .icon = "panels/brokenLife",
-                   .buyButtonKey = "addLivesButton",
+                   .buyButtonLayoutKey = "addLivesButton",
                    .buyButtonLabel = "button_addLives"})
 {
 }

@@ -15,8 +15,8 @@ public:
 private:
     UpdateAppInit _init;
 
-    void createUpdateChildren(const std::string& kind);
-    void createNotificationChildren();
+    void createUpdateRequest(const std::string& kind);
+    void createNotification();
     void onUpdate();
     void onAction();
 };

@@ -21,12 +21,12 @@ namespace {
 constexpr int CHESTS_PER_LEVEL = 3;
 constexpr int SECONDS_WITH_RED_TEXT = 5;
 // In a very short attempt: seconds from its start until the clock booster appears.
-constexpr int MIN_CLOCK_BOOSTER_DELAY = 5;
+constexpr int MIN_SECONDS_BEFORE_CLOCK_BOOSTER = 5;
 constexpr Color RED = 0xff0000;
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
-constexpr int LAST_REPORTED_LEVEL = 3;
+constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
-constexpr int SECONDS_COUNT_START_FRAME = 68, SECONDS_COUNT_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
+constexpr int SECONDS_COUNTDOWN_START_FRAME = 68, SECONDS_COUNT_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
               COIN_COUNT_END_FRAME = 152;
 
 Ref<Image> createImage(const char* texture, const char* place)
@@ -68,8 +68,8 @@ void ChestKeyBar::onStartGame()
     const int seconds = game.timeLeft();
     const bool hasKey = game.itemsCollectedNo() < CHESTS_PER_LEVEL;
     resetCountdown();
-    if (seconds <= clockAppearTime + MIN_CLOCK_BOOSTER_DELAY)
-        clockAppearTime = seconds - MIN_CLOCK_BOOSTER_DELAY;
+    if (seconds <= secondsLeftWhenClockAppears + MIN_SECONDS_BEFORE_CLOCK_BOOSTER)
+        secondsLeftWhenClockAppears = seconds - MIN_SECONDS_BEFORE_CLOCK_BOOSTER;
     _hasBoardStarted = false;
     _key->setVisible(hasKey);
     _infinityIcon->setVisible(hasKey && isInfinityTime);
@@ -126,7 +126,7 @@ void ChestKeyBar::createKeyClip(const char* clip)
 void ChestKeyBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
 {
     const bool isWon = event.endType == GameModel::END_SUCCESS;
-    removeEndClip();
+    removeLevelEndClip();
     levelEndCallback = event.callBack;
     createKeyClip(isWon ? "KeyWin" : "KeyLose");
     if (!endClip)
@@ -155,7 +155,7 @@ void ChestKeyBar::playKeyClip(bool isWon)
     SoundsManager& sounds = SoundsManager::current();
     onEvent("complete", [this] {
         continueLevelEnd();
-        removeEndClip();
+        removeLevelEndClip();
     });
     onEvent("stop1", [this] { onRewardShown(); });
     onEvent("stop2", [this] { onTimeBonusShown(); });
@@ -187,7 +187,7 @@ void ChestKeyBar::turnSecondsIntoCoins()
     const GameModel::AttemptResult& end = GameModel::current().lastResult;
     const double from = end.awardCoinsNo;
     const double to = std::floor(end.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
-    countSecondsDown(SECONDS_COUNT_START_FRAME, SECONDS_COUNT_END_FRAME);
+    countSecondsDown(SECONDS_COUNTDOWN_START_FRAME, SECONDS_COUNT_END_FRAME);
     animateWithClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
                     [this, from, to](double part) { showCoins(from + (to - from) * part); });
 }
@@ -216,6 +216,6 @@ void ChestKeyBar::onTimeBonusShown()
 void ChestKeyBar::reportFunnelStep(const char* step) const
 {
     const int levelNo = GameModel::current().levelNo();
-    if (levelNo <= LAST_REPORTED_LEVEL)
+    if (levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, levelNo));
 }

@@ -60,7 +60,7 @@ CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
 
 void CountdownBar::dispose()
 {
-    removeEndClip();
+    removeLevelEndClip();
     LevelBar::dispose();
 }
 
@@ -70,16 +70,16 @@ void CountdownBar::setupListeners()
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
     listen(dispatcher, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &CountdownBar::removeClockButton);
-    listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
+    listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeLevelEndClip);
 }
 
 // ---- the countdown
 
 void CountdownBar::resetCountdown()
 {
-    removeEndClip();
+    removeLevelEndClip();
     isInfinityTime = GameModel::current().isInfinityTime();
-    clockAppearTime = CLOCK_BOOSTER_APPEAR_TIME;
+    secondsLeftWhenClockAppears = CLOCK_BOOSTER_APPEAR_TIME;
     _bonusSecondsInFlight = 0;
     txtTime->setText("");
     _isClockButtonHidden = true;
@@ -99,7 +99,7 @@ void CountdownBar::updateTime()
 {
     const int seconds = GameModel::current().timeLeft();
     showTime(std::max(0, seconds - _bonusSecondsInFlight));
-    if (_isClockButtonHidden ? seconds <= clockAppearTime : seconds > clockAppearTime + 1)
+    if (_isClockButtonHidden ? seconds <= secondsLeftWhenClockAppears : seconds > secondsLeftWhenClockAppears + 1)
         slideClockButton(_isClockButtonHidden);
 }
 
@@ -171,7 +171,7 @@ void CountdownBar::slideClockButton(bool isIn)
     }
     _clockButton->setVisible(true);
     _clockButton->setTouchable(false);
-    clockAppearTime = CLOCK_BOOSTER_APPEAR_TIME;
+    secondsLeftWhenClockAppears = CLOCK_BOOSTER_APPEAR_TIME;
     tween(*_clockButton, 0.7, {.y = LayoutManager::askPoint(name + ".clockButton").y}, Ease::bounceInOut).then([this] {
         _clockButton->setTouchable(true);
         onClockButtonShown();
@@ -181,7 +181,7 @@ void CountdownBar::slideClockButton(bool isIn)
 /// Called when the level ends, since the booster can't be used any more.
 void CountdownBar::removeClockButton()
 {
-    clockAppearTime = -1;
+    secondsLeftWhenClockAppears = -1;
     if (!_isClockButtonHidden)
         slideClockButton(false);
 }
@@ -225,7 +225,7 @@ void CountdownBar::continueLevelEnd()
         next();
 }
 
-void CountdownBar::removeEndClip()
+void CountdownBar::removeLevelEndClip()
 {
     for (const Ref<DisplayObject>& view :
          std::initializer_list<Ref<DisplayObject>>{endClip, txtAwardCoins, _touchBlocker})

@@ -34,7 +34,7 @@ protected:
     Ref<TextField> txtTime;
     bool isInfinityTime = false;
     /// `CLOCK_BOOSTER_APPEAR_TIME` for this attempt: fewer seconds than usual if the attempt is very short.
-    int clockAppearTime = 0;
+    int secondsLeftWhenClockAppears = 0;
 
     void setupListeners() override;
 
@@ -56,7 +56,7 @@ protected:
     /// Covers the stage, so that nothing can be touched while the clip plays.
     void blockTouches();
     void continueLevelEnd();
-    void removeEndClip();
+    void removeLevelEndClip();
     /// Shows the won coins, and the factor by which a subscription multiplies them.
     void showCoins(double coins);
     /// Seconds until `endClip` reaches the frame.

@@ -21,7 +21,7 @@ FreeCoinMeter::FreeCoinMeter()
     setTouchable(false);
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, UserEvent::ACTIVE_TIME_TICK, &FreeCoinMeter::update);
-    listen(dispatcher, UserEvent::ACTIVE_TIME_AWARD, &FreeCoinMeter::showAward);
+    listen(dispatcher, UserEvent::ACTIVE_TIME_AWARD, &FreeCoinMeter::flyFreeCoin);
     update();
 }
 
@@ -39,7 +39,7 @@ void FreeCoinMeter::update()
         DisplayUtil::greyOut(_meter->meter());
 }
 
-void FreeCoinMeter::showAward()
+void FreeCoinMeter::flyFreeCoin()
 {
     const Ref<Image> coin = addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
     coin->setPosition(LayoutManager::askPoint("CoinsBar.freeCoin"));

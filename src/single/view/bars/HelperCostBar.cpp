@@ -29,7 +29,7 @@ void HelperCostBar::setCost(int cost)
 {
     _cost = cost;
     const AdMediationModel& ads = AdMediationModel::current();
-    const bool isUnlimited = cost == UNLIMITED_USE;
+    const bool isUnlimited = cost == UNLIMITED_USE_COST;
     const bool isForAd = !isUnlimited && ads.isReady(_helper);
     _adsBtn->setVisible(isForAd);
     _costBg->setVisible(!isForAd);
@@ -41,5 +41,5 @@ void HelperCostBar::setCost(int cost)
 
 std::string HelperCostBar::price() const
 {
-    return hasAdsBtn() ? Button::AD_PRICE : _cost == UNLIMITED_USE ? "" : std::to_string(_cost);
+    return hasAdsBtn() ? Button::AD_PRICE : _cost == UNLIMITED_USE_COST ? "" : std::to_string(_cost);
 }

@@ -8,7 +8,7 @@
 /// instead.
 class HelperCostBar : public Container {
 public:
-    static constexpr int UNLIMITED_USE = -1; // the cost for a subscriber, who can always use the lamp
+    static constexpr int UNLIMITED_USE_COST = -1; // the cost for a subscriber, who can always use the lamp
 
     explicit HelperCostBar(std::string helper);
 

@@ -142,7 +142,7 @@ void HelperView::showCost(const HelperVO& record)
     const bool isNew = !_costBar;
     if (isNew)
         _costBar = _container->addChild(make<HelperCostBar>(helper));
-    _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED_USE : record.cost);
+    _costBar->setCost(isUnlimited ? HelperCostBar::UNLIMITED_USE_COST : record.cost);
     _button->setPrice(_costBar->price());
     if (!isNew)
         return;
@@ -180,13 +180,13 @@ void HelperView::showProgress(bool isShown)
     _progress = _container->addChildAt(
         make<CircularProgress>(AssetsManager::current().getTexture("bars/lampProgressMeter"), true, true), 1);
     _progress->setTouchable(false);
-    _progress->setTweenDuration(HelpersSystem::TUNING->lampTime);
+    _progress->setTweenDuration(HelpersSystem::TUNING->lampSeconds);
     _progress->setLimits(0, 100);
     _progress->setValue(100);
     tweenFrom(*_progress, 0.5, {.alpha = 0});
 }
 
-int HelperView::lampPercentLeft() const
+int HelperView::lampTimePercentLeft() const
 {
     return _progress ? static_cast<int>(_progress->value()) : 0;
 }
@@ -223,13 +223,13 @@ void HelperView::onTouch(const TouchEvent& event)
 /// After a tap on a booster that can't be used, its tooltip stays for a moment.
 void HelperView::showToolTipBriefly()
 {
-    constexpr double DISPLAY_TIME = 1.5;
+    constexpr double TOOLTIP_DISPLAY_TIME = 1.5;
     if (_toolTip->alpha() == 0) {
         Tweens::current().stop(*_toolTip);
         tween(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 1}, Ease::linear);
     }
     _toolTipTimer.cancel();
-    _toolTipTimer = later(DISPLAY_TIME, &HelperView::hideToolTip);
+    _toolTipTimer = later(TOOLTIP_DISPLAY_TIME, &HelperView::hideToolTip);
 }
 
 void HelperView::showToolTip()

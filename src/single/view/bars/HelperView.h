@@ -37,7 +37,7 @@ public:
     void enableTooltip(bool isEnabled);
     void hideToolTip();
     /// How much of the lamp's time has passed (not how much is left), in percent.
-    int lampPercentLeft() const;
+    int lampTimePercentLeft() const;
 
     /// A hint for a player who is stuck: the undo button shakes, or the magnifying glass pulses. Returns false, and
     /// shows nothing, if the booster can't be used now.

@@ -128,7 +128,7 @@ bool HelpersBar::hasCost() const
 int HelpersBar::lampProgressNo() const
 {
     const HelperView* lamp = find(HelpersModel::LAMP);
-    return lamp ? lamp->lampPercentLeft() : 0;
+    return lamp ? lamp->lampTimePercentLeft() : 0;
 }
 
 /// Checks the state again, since the board may have ended or an offer may have opened after the touch began.

@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr int COIN_COUNT_START_FRAME = 70, COIN_COUNT_FRAMES = 44; // frames of the clip in which the coins are counted
+constexpr int COIN_COUNTING_START_FRAME = 70,
+              COIN_COUNT_FRAMES = 44; // frames of the clip in which the coins are counted
 constexpr double FADE_TIME = 0.3;
 
 } // namespace
@@ -64,7 +65,7 @@ void LiveOpsBar::showCoinsClip()
 /// Counts the coins up while the clip shows them falling.
 void LiveOpsBar::countCoins()
 {
-    const double rate = _clip->frameRate(), wait = std::max(0.0, (COIN_COUNT_START_FRAME - _clip->frame()) / rate);
+    const double rate = _clip->frameRate(), wait = std::max(0.0, (COIN_COUNTING_START_FRAME - _clip->frame()) / rate);
     tween(*_txtAwardCoins, FADE_TIME, {.alpha = 1}).after(wait);
     tween(&LiveOpsBar::showCoins, COIN_COUNT_FRAMES / rate, 1, LiveOpsModel::current().passLevelCoins(), Ease::linear)
         .after(wait);

@@ -13,12 +13,12 @@
 
 LiveOpsMapBar::LiveOpsMapBar()
 {
-    later(0.5, &LiveOpsMapBar::createColumn);
+    later(0.5, &LiveOpsMapBar::createButtonColumn);
 }
 
-void LiveOpsMapBar::createColumn()
+void LiveOpsMapBar::createButtonColumn()
 {
-    _column = addChild(make<Group>(Group::VERTICAL_LAYOUT));
+    _buttonColumn = addChild(make<Group>(Group::VERTICAL_LAYOUT));
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTimeUpdate);
     listen(dispatcher, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::recreateButtons);
@@ -32,7 +32,7 @@ void LiveOpsMapBar::update(double topMargin, double bottomMargin)
 {
     _topMargin = topMargin;
     _bottomMargin = bottomMargin;
-    if (_column)
+    if (_buttonColumn)
         recreateButtons();
 }
 
@@ -63,15 +63,15 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t index)
         [id = op.event_id] { LiveOpsModel::current().openEvent(id); }, LiveOpsModel::formatTime(op.timeToOut()),
         LayoutManager::askStyle("MapScreen.liveOpButton.label"));
     button->name = op.artName() + "Button";
-    _buttons[op.event_id] = _column->addChildAt(button, index);
+    _buttons[op.event_id] = _buttonColumn->addChildAt(button, index);
 }
 
 void LiveOpsMapBar::updateLayout()
 {
-    _column->setScale(1);
-    _column->setScale(
-        std::min(1.0, (AlignUtil::STAGE_HEIGHT - _topMargin - _bottomMargin) / std::max(1.0, _column->height())));
-    AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(), {0, -_bottomMargin});
+    _buttonColumn->setScale(1);
+    _buttonColumn->setScale(
+        std::min(1.0, (AlignUtil::STAGE_HEIGHT - _topMargin - _bottomMargin) / std::max(1.0, _buttonColumn->height())));
+    AlignUtil::rightBottom(AlignUtil::stageRect(), _buttonColumn.get(), {0, -_bottomMargin});
 }
 
 void LiveOpsMapBar::onTimeUpdate()

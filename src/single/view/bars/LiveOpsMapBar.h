@@ -18,10 +18,10 @@ public:
 
 private:
     double _topMargin = 0, _bottomMargin = 0;
-    Ref<Group> _column;                  // created half a second after the map has opened
+    Ref<Group> _buttonColumn;            // created half a second after the map has opened
     std::map<int, Ref<Button>> _buttons; // by event id
 
-    void createColumn();
+    void createButtonColumn();
     void recreateButtons();
     void addMissingButtons();
     void addButton(const LiveOpVO& op, size_t index);

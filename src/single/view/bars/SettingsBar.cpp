@@ -22,7 +22,7 @@ namespace {
 
 constexpr double FADE_TIME = 0.3, BACKGROUND_ALPHA = 0.65;
 constexpr double LINKS_GAP = 10, MARGIN = 8;
-constexpr Point VERSION_OFFSET{-24, -14};
+constexpr Point VERSION_TEXT_OFFSET{-24, -14};
 // Distances of the panel from the lower left corner of the stage.
 constexpr Point PANEL_OFFSET{20, 25}, PANEL_OFFSET_IN_LEVEL{20, 30}, PANEL_OFFSET_AFTER_ROTATION{10, 20};
 
@@ -39,7 +39,7 @@ SettingsBar::SettingsBar(std::optional<LevelActions> level)
     name = "settingsBar";
     _settingsButton = addChild(
         Button::createButton(AssetsManager::current().getTexture(_level ? "bars/pauseButton" : "bars/settingsButton"),
-                             [this] { onSettings(); }));
+                             [this] { onSettingsButton(); }));
     _settingsButton->name = "settingsButton";
     LayoutManager::apply(_settingsButton.get(),
                          _level ? "SettingsBar.settingsButton" : "SettingsBar.settingsButtonMap");
@@ -47,9 +47,9 @@ SettingsBar::SettingsBar(std::optional<LevelActions> level)
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_settings"); }), *_settingsButton, {},
         {.offset = Point{-30, 80}});
     _txtVersion = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("SettingsBar.txtVersion"));
-    _privacyPolicyButton = createLink(onPrivacyPolicy);
+    _privacyPolicyButton = createLinkButton(onPrivacyPolicy);
     if (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM)
-        _deleteAccountButton = createLink(onDeleteAccount);
+        _deleteAccountButton = createLinkButton(onDeleteAccount);
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, SettingsEvent::CLOSE_SETTINGS, &SettingsBar::close);
@@ -61,7 +61,7 @@ SettingsBar::SettingsBar(std::optional<LevelActions> level)
         listen(dispatcher, GameEvent::GAME_DEACTIVATED, &SettingsBar::onDeactivated);
 }
 
-Ref<Button> SettingsBar::createLink(void (*follow)())
+Ref<Button> SettingsBar::createLinkButton(void (*follow)())
 {
     const auto action = [this, follow] {
         follow();
@@ -86,7 +86,7 @@ void SettingsBar::updateTexts()
     _card->updateTexts();
 }
 
-std::vector<Ref<DisplayObject>> SettingsBar::viewsWhenOpen() const
+std::vector<Ref<DisplayObject>> SettingsBar::viewsShownWhenOpen() const
 {
     std::vector<Ref<DisplayObject>> all{_card, _txtVersion, _privacyPolicyButton};
     if (_deleteAccountButton)
@@ -96,7 +96,7 @@ std::vector<Ref<DisplayObject>> SettingsBar::viewsWhenOpen() const
 
 // ---- opening and closing
 
-void SettingsBar::onSettings()
+void SettingsBar::onSettingsButton()
 {
     if (_isOpen)
         close();
@@ -121,7 +121,7 @@ void SettingsBar::open()
 
     addChildAt(_disabler, 0);
     fadeIn(*_disabler, _level ? 0 : BACKGROUND_ALPHA); // the level screen blurs the board instead
-    for (const Ref<DisplayObject>& extra : viewsWhenOpen())
+    for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         fadeIn(*addChild(extra), 1);
     updateLayout();
     if (_level)
@@ -134,7 +134,7 @@ void SettingsBar::close()
         return;
     PopUpManager::current().closePanel(_settingsPanel->get(), false);
     fadeOut(*_disabler);
-    for (const Ref<DisplayObject>& extra : viewsWhenOpen())
+    for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         fadeOut(*extra);
     if (_level)
         _level->showPause(false);
@@ -165,7 +165,7 @@ void SettingsBar::onPanelClosed()
     if (!_isOpen || *_settingsPanel)
         return;
     _isOpen = false;
-    for (const Ref<DisplayObject>& extra : viewsWhenOpen())
+    for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         extra->removeFromParent();
 }
 
@@ -198,7 +198,7 @@ void SettingsBar::updateLayout()
     _disabler->setPosition(corner);
     _disabler->setWidth(stageBounds.width);
     _disabler->setHeight(stageBounds.height);
-    AlignUtil::rightBottom(stageBounds, _txtVersion.get(), VERSION_OFFSET);
+    AlignUtil::rightBottom(stageBounds, _txtVersion.get(), VERSION_TEXT_OFFSET);
     AlignUtil::right(stageBounds, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it

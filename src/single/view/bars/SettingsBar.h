@@ -42,10 +42,10 @@ private:
     Ref<Button> _privacyPolicyButton;
     Ref<Button> _deleteAccountButton; // only on iOS, where the store demands it
 
-    Ref<Button> createLink(void (*follow)());
+    Ref<Button> createLinkButton(void (*follow)());
     Ref<SettingsCard> createCard();
     void updateTexts();
-    std::vector<Ref<DisplayObject>> viewsWhenOpen() const;
+    std::vector<Ref<DisplayObject>> viewsShownWhenOpen() const;
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 
@@ -54,7 +54,7 @@ private:
     void close();
     void createPanel() const;
 
-    void onSettings();
+    void onSettingsButton();
     void onTouchOutside(const TouchEvent& event);
     void onDeactivated();
     void onPanelClosed();

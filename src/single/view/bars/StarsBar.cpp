@@ -50,7 +50,7 @@ void StarsBar::onStartGame(const GameEvent::Start& event)
 }
 
 /// The distance from star to star on the bar is always the same, however many points lie between them.
-double StarsBar::progressFor(double score) const
+double StarsBar::progressForScore(double score) const
 {
     double from = 0;
     for (size_t i = 0; i < _starThresholds.size(); ++i) {
@@ -66,7 +66,7 @@ double StarsBar::progressFor(double score) const
 void StarsBar::onScoreUpdate()
 {
     const int score = GameModel::current().score;
-    _progress->setValue(std::min(progressFor(score), MAX_PROGRESS));
+    _progress->setValue(std::min(progressForScore(score), MAX_PROGRESS));
     lightStars(
         static_cast<int>(std::ranges::count_if(_starThresholds, [score](double points) { return score >= points; })));
 }

@@ -25,6 +25,6 @@ private:
 
     void onStartGame(const GameEvent::Start& event);
     void onScoreUpdate();
-    double progressFor(double score) const;
+    double progressForScore(double score) const;
     void lightStars(int stars);
 };

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr Point DIAMOND_CENTER{67, 89}; // in the coordinates of its clip
+constexpr Point DIAMOND_CENTER_IN_CLIP{67, 89}; // in the coordinates of its clip
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
 constexpr int LAST_REPORTED_LEVEL = 3;
 
@@ -38,7 +38,7 @@ TasksBar::TasksBar(EventSender& dispatcher) : LevelBar(dispatcher)
     _amount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
     _flightTarget = addChild(make<Container>());
     _flightTarget->setPosition(icon->bounds().center());
-    showAmount();
+    showTaskProgress();
 }
 
 void TasksBar::setupListeners()
@@ -58,7 +58,7 @@ const TaskControl* TasksBar::taskControl() const
     return found == controls.end() ? nullptr : found->second.get();
 }
 
-void TasksBar::showAmount()
+void TasksBar::showTaskProgress()
 {
     const TaskControl* task = taskControl();
     if (!task || _hasAttemptEnded)
@@ -77,8 +77,8 @@ void TasksBar::onTasksUpdate(const ScoreEvent::Tasks& event)
 
 void TasksBar::onTasksUndo()
 {
-    showAmount();
-    scheduleBoardStable();
+    showTaskProgress();
+    scheduleBoardStableEvent();
 }
 
 void TasksBar::onTaskAnimationEnd(ITile* golden)
@@ -86,13 +86,13 @@ void TasksBar::onTaskAnimationEnd(ITile* golden)
     HAS_RUNNING_ANIMATION = true;
     if (golden)
         return flyDiamond(static_cast<Tile&>(*golden));
-    showAmount();
-    scheduleBoardStable();
+    showTaskProgress();
+    scheduleBoardStableEvent();
 }
 
 /// Sends `BOARD_STABLE` half a second after the last change of the task. Earlier requests for this event are cancelled,
 /// since the board is not stable before.
-void TasksBar::scheduleBoardStable()
+void TasksBar::scheduleBoardStableEvent()
 {
     GameModel::current().cancelBoardStable();
     if (TasksSystem::exists())
@@ -115,8 +115,8 @@ void TasksBar::flyDiamond(ITile& golden)
     const Ref<Clip> diamond = tile.goldAnimation();
     if (diamond) {
         _flightTarget->addChildKeepingPosition(*diamond);
-        const Point middle = diamond->matrix() * DIAMOND_CENTER;
-        diamond->setPivot(DIAMOND_CENTER.x, DIAMOND_CENTER.y);
+        const Point middle = diamond->matrix() * DIAMOND_CENTER_IN_CLIP;
+        diamond->setPivot(DIAMOND_CENTER_IN_CLIP.x, DIAMOND_CENTER_IN_CLIP.y);
         diamond->setPosition(middle);
     }
     tile.dispose();
@@ -140,9 +140,9 @@ void TasksBar::onDiamondLanded()
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_FINISH, levelNo));
     ++_landedDiamonds;
-    showAmount();
+    showTaskProgress();
     if (--_flyingDiamonds == 0)
-        scheduleBoardStable();
+        scheduleBoardStableEvent();
 }
 
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const

@@ -33,13 +33,13 @@ private:
     bool _hasAttemptEnded = false;
 
     const TaskControl* taskControl() const;
-    void showAmount();
+    void showTaskProgress();
     void onTasksUpdate(const ScoreEvent::Tasks& event);
     void onTasksUndo();
     void onTaskAnimationEnd(ITile* golden);
     void flyDiamond(ITile& golden);
     void onDiamondLanded();
-    void scheduleBoardStable();
+    void scheduleBoardStableEvent();
     void sendBoardStable();
     void onEndGame() { _hasAttemptEnded = true; }
 };

@@ -27,7 +27,7 @@ struct StageProgress {
     double from, perPercent;
 };
 // The first index is the number of stages - 1, the second one the stage.
-constexpr StageProgress STAGE_PROGRESS[][3] = {
+constexpr StageProgress PROGRESS_BY_STAGE_COUNT[][3] = {
     {{32, 2.62}}, {{32, 1.15}, {179, 1.15}}, {{32, 0.59}, {122, 0.62}, {220, 0.75}}};
 
 Ref<Texture> getTexture(const std::string& name)
@@ -145,7 +145,7 @@ void TimeLeftBar::showProgress()
     const auto stage = static_cast<size_t>(GameModel::current().poiStage);
     const int percent = BoardUtils::current().completePercent();
     if (percent < COMPLETE_PERCENT) {
-        const auto& [from, perPercent] = STAGE_PROGRESS[_stageCount - 1][stage];
+        const auto& [from, perPercent] = PROGRESS_BY_STAGE_COUNT[_stageCount - 1][stage];
         return _progress->setValue(std::floor(from + percent * perPercent));
     }
     _progress->setValue(BAR_LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
@@ -192,7 +192,7 @@ void TimeLeftBar::flyKey()
 
 void TimeLeftBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
 {
-    removeEndClip();
+    removeLevelEndClip();
     levelEndCallback = event.callBack;
     if (GameModel::current().coinAward() != 0)
         endClip = AssetsManager::current().createBundleAnimation("PoiKeyWin", "GameAll");

@@ -4,14 +4,15 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-UndoAction::UndoAction(std::string layoutRoot) : _layoutRoot(std::move(layoutRoot))
+UndoAction::UndoAction(std::string layoutRoot) : _layoutKeyPrefix(std::move(layoutRoot))
 {
     setTouchable(false);
 }
 
 Rect UndoAction::tileBounds(size_t tile) const
 {
-    return matrixTo(nullptr).boundsOf(LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(tile + 1)));
+    return matrixTo(nullptr).boundsOf(
+        LayoutManager::askRectangle(_layoutKeyPrefix + "undoTile" + std::to_string(tile + 1)));
 }
 
 void UndoAction::update(bool isUnlocked)
@@ -32,7 +33,7 @@ void UndoAction::showTiles(const UndoStep& step, double delay)
     for (size_t i = 0; i < _tiles.size() && i < step.tiles.size(); ++i) {
         const UndoStep::TileState& was = step.tiles[i];
         const std::string name = "undoTile" + std::to_string(i + 1);
-        const Rect place = LayoutManager::askRectangle(_layoutRoot + name);
+        const Rect place = LayoutManager::askRectangle(_layoutKeyPrefix + name);
         _tiles[i] = addChild(make<TileView>());
         _tiles[i]->name = name;
         _tiles[i]->show({.symbol = was.symbol == ITile::HELPER ? "" : was.symbol, .task = was.task});

@@ -19,7 +19,7 @@ public:
     Rect tileBounds(size_t tile) const;
 
 private:
-    const std::string _layoutRoot;
+    const std::string _layoutKeyPrefix;
     std::array<Ref<TileView>, TILES_NO> _tiles;
     size_t _undoableMatches = 0; // how many matches could be undone when the tiles were shown
 

@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr Rect CIRCLE_GRID{24, 0, 1, 52}; // only the middle of the circle is stretched
+constexpr Rect CIRCLE_STRETCH_AREA{24, 0, 1, 52}; // only the middle of the circle is stretched
 
 } // namespace
 
 CountBadge::CountBadge(const std::string& picture)
-    : _circle(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture), CIRCLE_GRID))),
+    : _circle(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture), CIRCLE_STRETCH_AREA))),
       _number(addChild(make<TextField>(_circle->width(), _circle->height())))
 {
     setTouchable(false);

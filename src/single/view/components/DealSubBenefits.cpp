@@ -8,7 +8,7 @@
 
 DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& heading)
 {
-    constexpr size_t LAYOUT_ROWS = 4; // the layout's box is high enough for so many benefits
+    constexpr size_t LAYOUT_ROW_COUNT = 4; // the layout's box is high enough for so many benefits
     const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
     const LayoutParts parts(*this, layout);
     const Value rows = LayoutManager::ask(parts.key("items"));
@@ -17,7 +17,7 @@ DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& h
         _unusedHeight = LayoutManager::askRectangle(parts.key("benefits")).height;
         return;
     }
-    _unusedHeight = rowHeight * static_cast<double>(LAYOUT_ROWS - std::min(LAYOUT_ROWS, benefits.size()));
+    _unusedHeight = rowHeight * static_cast<double>(LAYOUT_ROW_COUNT - std::min(LAYOUT_ROW_COUNT, benefits.size()));
     const Ref<NineSlice> box = parts.frame("benefits");
     box->setHeight(box->height() - _unusedHeight);
     parts.image("days", "panels/subDays");

@@ -8,7 +8,7 @@ DealSubItem::DealSubItem(const SubscriptionAwardVO& benefit)
     const LayoutParts parts(*this, "DealSubItem");
     parts.fittedImage("icon", "panels/subIcon" + benefit.name);
     parts.text("txtDescription", LangManager::current().getLang(benefit.description, benefit.quantity));
-    if (benefit.id != SubscriptionAwardVO::VICTORY_COINS)
+    if (benefit.id != SubscriptionAwardVO::VICTORY_COINS_ID)
         return;
     parts.image("supportMultiplier", "panels/supportMultiplier");
     parts.text("txtMultiplier", "x" + std::to_string(benefit.quantity));

@@ -46,15 +46,16 @@ void FlightTarget::flyChild(DisplayObject& child, const Flight& way, double dela
 double FlightTarget::flyCopies(const Image& picture, int count, double landedSize, const char* sound,
                                std::function<void(int i)> onLanded)
 {
-    constexpr Flight FLIGHT{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
-    constexpr double COPY_INTERVAL = 0.2;
+    constexpr Flight COPY_FLIGHT{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
+    constexpr double DELAY_BETWEEN_COPIES = 0.2;
     for (int i = 0; i < count; ++i) {
         const Ref<Image> copy = addChild(make<Image>(picture.texture()));
         copy->setMatrix(picture.matrixTo(this));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
         flyChild(
-            *copy, FLIGHT, COPY_INTERVAL * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
+            *copy, COPY_FLIGHT, DELAY_BETWEEN_COPIES * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); },
+            sound);
     }
-    return COPY_INTERVAL * (count - 1) + FLIGHT.seconds;
+    return DELAY_BETWEEN_COPIES * (count - 1) + COPY_FLIGHT.seconds;
 }

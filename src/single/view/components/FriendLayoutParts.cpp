@@ -85,7 +85,7 @@ Ref<ScrollContainer> FriendLayoutParts::scrollContainer(const std::string& name,
     return list;
 }
 
-void FriendLayoutParts::signInButton(const std::function<void()>& closeHost) const
+void FriendLayoutParts::addSignInButton(const std::function<void()>& closeHost) const
 {
     const LangManager& texts = LangManager::current();
     if (!Context::isOnline())

@@ -29,5 +29,5 @@ public:
 
     /// Creates a button that replaces the friends while the player is not signed in. `closeHost` is called when the
     /// player taps the button, and closes the panel.
-    void signInButton(const std::function<void()>& closeHost) const;
+    void addSignInButton(const std::function<void()>& closeHost) const;
 };

@@ -24,7 +24,7 @@ std::string HelperToolTip::description(const std::string& helper)
     const HelperVO* record = HelpersModel::current().getHelper(helper);
     const std::string key = "helper_" + helper + "_descr";
     if (helper == HelpersModel::LAMP)
-        return texts.getLang(key, HelpersSystem::TUNING->lampTime);
+        return texts.getLang(key, HelpersSystem::TUNING->lampSeconds);
     return record && helper == HelpersModel::CLOCK ? texts.getLang(key, record->extraTime()) : texts.getLang(key);
 }
 

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr size_t MAX_SHOWN_FRIENDS = 5;
-constexpr Rect PLATE_GRID{62, 76, 250, 380};
+constexpr Rect PLATE_STRETCH_AREA{62, 76, 250, 380};
 
 } // namespace
 
@@ -35,10 +35,10 @@ void HighScores::createChildren()
         return;
     const std::string root = LayoutManager::keyForOrientation("HighScores");
     const FriendLayoutParts parts(*this, root);
-    parts.frame("support", "panels/highScoresBack", PLATE_GRID);
+    parts.frame("support", "panels/highScoresBack", PLATE_STRETCH_AREA);
     parts.text("txtTitle", LangManager::current().getLang("highScores_title"));
     if (!isMember)
-        return parts.signInButton(_closeHost);
+        return parts.addSignInButton(_closeHost);
     const Value place = LayoutManager::ask(root + ".list");
     const Ref<Group> list = addChild(
         make<Group>(Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));

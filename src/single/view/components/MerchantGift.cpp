@@ -51,9 +51,9 @@ void MerchantGift::positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap)
     if (!_time)
         return;
     const Point size{_time->width(), _time->height()}, middle = _boxBounds.center() - size * 0.5;
-    constexpr double SIDE_OFFSET = 36;
+    constexpr double LABEL_SIDE_OFFSET = 36;
     std::vector<Point> places;
-    for (const double offset : {0.0, SIDE_OFFSET, -SIDE_OFFSET})
+    for (const double offset : {0.0, LABEL_SIDE_OFFSET, -LABEL_SIDE_OFFSET})
         for (const double y : {_boxBounds.y - size.y, _boxBounds.bottom()})
             places.push_back({middle.x + offset, y});
     for (const double y : {middle.y, _boxBounds.y})

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int LAST_BOX_PICTURE = 3;
-constexpr double METER_PART_OF_PICTURE = 2.0 / 3; // the part of the picture that shows the progress
+constexpr double METER_WIDTH_SHARE = 2.0 / 3; // the part of the picture that shows the progress
 
 } // namespace
 
@@ -23,7 +23,7 @@ MerchantMascot::MerchantMascot()
     const int done = merchant.progress(), all = merchant.progressTotal();
     const Ref<Image> meter = parts.image("progress", "panels/merchantProgress");
     const Rect picture = meter->localBounds();
-    meter->setMask(make<Quad>(METER_PART_OF_PICTURE * picture.width * done / std::max(1, all) + 1, picture.height));
+    meter->setMask(make<Quad>(METER_WIDTH_SHARE * picture.width * done / std::max(1, all) + 1, picture.height));
     parts.text("topTxt", std::to_string(done) + "/" + std::to_string(all));
     _txtTime = parts.text("time", "");
     parts.image("box",

@@ -20,9 +20,9 @@ public:
     };
 
     /// Creates one view for each item of the level. Items that the player has not found in this level are grey.
-    /// `pendingItem` was just found and still has to fly in, so it is grey, too.
+    /// `itemToFlyIn` was just found and still has to fly in, so it is grey, too.
     static std::vector<Ref<PossibleItem>> createForLevel(const LevelVO& level, bool showLabel = true,
-                                                         const std::string& pendingItem = "");
+                                                         const std::string& itemToFlyIn = "");
 
     explicit PossibleItem(std::string itemName, int needed = 0, bool showLabel = true);
 

@@ -16,7 +16,7 @@ namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7, MAX_STAGE_SHARE = 0.97;
 constexpr double OPENING_FPS = 18, SPREADING_FPS = 24; // speeds of the gift's clip until it is open, and after
-constexpr double MAX_ROW_WIDTH = 700, MAX_ROW_SCALE = 1.4, ROW_OFFSET_Y = 190;
+constexpr double MAX_ROW_WIDTH = 700, MAX_REWARD_ROW_SCALE = 1.4, ROW_OFFSET_Y = 190;
 
 } // namespace
 
@@ -79,7 +79,7 @@ void RewardDisplay::onOpened(ClipFrameAnimator& gift)
     const Ref<RewardRow> row = _content->addChild(make<RewardRow>(_reward));
     const Rect target = LayoutManager::askRectangle("EglBar.giftTarget");
     if (const double width = row->width(); width > 0)
-        row->setScale(std::min(MAX_ROW_SCALE, MAX_ROW_WIDTH / width));
+        row->setScale(std::min(MAX_REWARD_ROW_SCALE, MAX_ROW_WIDTH / width));
     row->setPosition(target.center().x - row->width() / 2, target.y - ROW_OFFSET_Y);
     tweenFrom(*row, 0.5, {.x = target.center().x, .y = target.center().y, .scale = 0}, Ease::backOut).after(0.1);
 

@@ -9,8 +9,8 @@
 namespace {
 
 constexpr double SYMBOL_GAP = 15;
-constexpr double STRIP_REPEAT_INTERVAL = 0.35; // seconds until the strip repeats
-constexpr int MAX_SOUND_REPEATS = 100;         // how often the sound of the spinning machine is repeated at most
+constexpr double STRIP_LOOP_SECONDS = 0.35; // seconds until the strip repeats
+constexpr int MAX_SOUND_REPEATS = 100;      // how often the sound of the spinning machine is repeated at most
 
 Ref<Texture> textureOf(const std::string& symbol)
 {
@@ -46,7 +46,7 @@ void SlotsReel::onSpinStarted()
 {
     showSymbols(false);
     _blurredStrip->setY(3 * _height - _blurredStrip->height());
-    tween(*_blurredStrip, STRIP_REPEAT_INTERVAL, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
+    tween(*_blurredStrip, STRIP_LOOP_SECONDS, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
     SoundsManager::current().playSound("slotStart");
     if (_index == 1)
         SoundsManager::current().playSound("slotSpin", 0, 0, MAX_SOUND_REPEATS);

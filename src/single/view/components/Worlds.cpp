@@ -57,10 +57,10 @@ void Worlds::createButtons(const std::function<void(int no)>& onSelect)
 /// A dotted line from the previous world to this one.
 void Worlds::createRoute(int no, bool isClosed)
 {
-    constexpr double CLOSED_ALPHA = 0.45;
+    constexpr double CLOSED_ROUTE_ALPHA = 0.45;
     const Ref<Image> route = _list->addChild(make<Image>(AssetsManager::current().getTexture("worldsRoute")));
     route->setTouchable(false);
-    route->setAlpha(isClosed ? CLOSED_ALPHA : 1);
+    route->setAlpha(isClosed ? CLOSED_ROUTE_ALPHA : 1);
     LayoutManager::apply(route.get(), "Worlds.route" + std::to_string(no));
 }
 

@@ -372,7 +372,7 @@ void Board::resetTiles()
 /// sound is long enough for the largest board and is faded out when all tiles lie still.
 double Board::flyTiles(bool areLeaving)
 {
-    constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE_DISTANCE = 400;
+    constexpr double FLIGHT_DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE_DISTANCE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
     constexpr double FADE_MS = 150;             // how long the sound takes to fade out
     // the angle between the directions from which two consecutive tiles come
@@ -392,10 +392,10 @@ double Board::flyTiles(bool areLeaving)
         const Point outside =
             tile.parent()->fromGlobal(stage.center() + Point{std::cos(angle), std::sin(angle)} * radius);
         if (areLeaving)
-            tween(tile, DURATION, {.x = outside.x, .y = outside.y}, Ease::cubicIn).after(delay);
+            tween(tile, FLIGHT_DURATION, {.x = outside.x, .y = outside.y}, Ease::cubicIn).after(delay);
         else {
             tile.setPosition(outside);
-            tile.moveToPos(DURATION, Ease::cubicOut).after(delay).atStart([&tile] { tile.setVisible(true); });
+            tile.moveToPos(FLIGHT_DURATION, Ease::cubicOut).after(delay).atStart([&tile] { tile.setVisible(true); });
         }
         lastDelay = std::max(lastDelay, delay);
     }

@@ -10,13 +10,13 @@
 
 namespace {
 
-constexpr double NEXT_MATCH_INTERVAL = 0.5;
+constexpr double NEXT_MATCH_HINT_DELAY = 0.5;
 
-double nextMatchIntervalFor(const LevelVO& level)
+double nextMatchHintDelayFor(const LevelVO& level)
 {
     const Value config = Context::config();
     const bool isOn = config["USE_WAY_SYSTEM_FOR_HINT"] || config["USE_POINT_SYSTEM_FOR_HINT"];
-    return isOn ? NEXT_MATCH_INTERVAL : LevelsModel::getHintIntervalByLevel(level.number);
+    return isOn ? NEXT_MATCH_HINT_DELAY : LevelsModel::getHintIntervalByLevel(level.number);
 }
 
 /// Returns after how many seconds or taps a hint is shown; negative if the configuration does not contain this hint.
@@ -28,13 +28,13 @@ double readHintSetting(const char* key)
 
 } // namespace
 
-BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _interval(nextMatchIntervalFor(level)) {}
+BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _interval(nextMatchHintDelayFor(level)) {}
 
 void BoardHints::restartHintTimers()
 {
-    startFlashTimer();
+    startMagnifyingGlassTimer();
     restartNextMatchTimer();
-    startPairTimer();
+    startPairHintTimer();
 }
 
 void BoardHints::restartNextMatchTimer()
@@ -50,7 +50,7 @@ void BoardHints::showNextMatch()
     _board.hideHint();
     if (!Context::config()["USE_WAY_SYSTEM_FOR_HINT"])
         return;
-    const TileGrid::Tiles tiles = _board.boardUtils().nextMatch();
+    const TileGrid::Tiles tiles = _board.boardUtils().findNextMatch();
     if (tiles.empty())
         return;
     _board.showHint(tiles);
@@ -70,15 +70,15 @@ void BoardHints::resume()
     restartHintTimers();
 }
 
-void BoardHints::startFlashTimer()
+void BoardHints::startMagnifyingGlassTimer()
 {
-    _flashTimer.cancel();
+    _magnifyingGlassTimer.cancel();
     const double seconds = readHintSetting("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
     if (_board.boardUtils().isFinished() || seconds < 0)
         return;
-    _flashTimer = later(seconds, &BoardHints::flashMagnifyingGlass);
+    _magnifyingGlassTimer = later(seconds, &BoardHints::flashMagnifyingGlass);
     if (_isPaused)
-        _flashTimer.pause();
+        _magnifyingGlassTimer.pause();
 }
 
 void BoardHints::countBlockedTap()
@@ -101,17 +101,17 @@ void BoardHints::flashMagnifyingGlass()
 void BoardHints::hideHints()
 {
     _badClicks = 0;
-    _flashTimer.cancel();
+    _magnifyingGlassTimer.cancel();
     _board.screen().hideHelperHint();
-    hidePair();
+    hidePairHint();
 }
 
-void BoardHints::startPairTimer()
+void BoardHints::startPairHintTimer()
 {
-    cancelLater(&BoardHints::showPair);
+    cancelLater(&BoardHints::showPairHint);
     const double seconds = readHintSetting("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
     if (seconds >= 0 && isNewPlayer() && !_isPaused)
-        later(seconds, &BoardHints::showPair);
+        later(seconds, &BoardHints::showPairHint);
 }
 
 bool BoardHints::isNewPlayer()
@@ -122,10 +122,10 @@ bool BoardHints::isNewPlayer()
 void BoardHints::showPairToNewPlayer()
 {
     if (isNewPlayer())
-        showPair();
+        showPairHint();
 }
 
-void BoardHints::showPair()
+void BoardHints::showPairHint()
 {
     if (_board.boardUtils().isFinished())
         return;
@@ -135,22 +135,22 @@ void BoardHints::showPair()
         return TutorialsModel::isLocationPermitted(view.parent()->toGlobal(view.center()));
     };
     if (TutorialsModel::isTutorialDisplayed() && !std::ranges::all_of(pair, isOpen))
-        return startPairTimer();
+        return startPairHintTimer();
     _board.showHint(pair);
     _isPairShown = true;
 }
 
-void BoardHints::hidePair()
+void BoardHints::hidePairHint()
 {
-    cancelLater(&BoardHints::showPair);
+    cancelLater(&BoardHints::showPairHint);
     if (std::exchange(_isPairShown, false))
         _board.hideHint();
 }
 
 void BoardHints::restoreHelperHint()
 {
-    if (_flashTimer.isPending())
-        _flashTimer.resume();
+    if (_magnifyingGlassTimer.isPending())
+        _magnifyingGlassTimer.resume();
     else
-        startFlashTimer();
+        startMagnifyingGlassTimer();
 }

@@ -26,7 +26,7 @@ public:
     void hideHints();
 
     // ---- pauses for tutorials
-    void pauseHelperHint() { _flashTimer.pause(); }
+    void pauseHelperHint() { _magnifyingGlassTimer.pause(); }
     void restoreHelperHint();
     /// Highlights a pair at once if the player is in one of the first levels. Called after the tutorial about blocked
     /// tiles.
@@ -37,13 +37,13 @@ private:
     const double _interval; // seconds until the next match of the winning order is shown; negative for never
     int _badClicks = 0;     // taps on blocked tiles since a hint was last shown or hidden
     bool _isPaused = false, _isPairShown = false;
-    DelayedCall _flashTimer;
+    DelayedCall _magnifyingGlassTimer;
 
     void showNextMatch();
-    void startFlashTimer();
-    void startPairTimer();
+    void startMagnifyingGlassTimer();
+    void startPairHintTimer();
     static bool isNewPlayer();
-    void showPair();
-    void hidePair();
+    void showPairHint();
+    void hidePairHint();
     void flashMagnifyingGlass();
 };

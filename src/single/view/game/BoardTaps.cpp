@@ -45,11 +45,11 @@ void BoardTaps::onTouchTile(const TouchEvent& event)
 /// would deselect the tile or select the one below.
 bool BoardTaps::isRepeatedTap(const Touch& touch)
 {
-    constexpr double MAX_INTERVAL = 0.3; // a tap that follows later, in seconds, counts separately
-    constexpr double MAX_DISTANCE = 36;  // half the width of a tile
+    constexpr double MAX_DOUBLE_TAP_INTERVAL = 0.3; // a tap that follows later, in seconds, counts separately
+    constexpr double MAX_DISTANCE = 36;             // half the width of a tile
     const Point position = _board.fromGlobal(touch.position);
     const bool isDouble =
-        touch.time - _lastTapTime < MAX_INTERVAL && (position - _lastTapPosition).length() < MAX_DISTANCE;
+        touch.time - _lastTapTime < MAX_DOUBLE_TAP_INTERVAL && (position - _lastTapPosition).length() < MAX_DISTANCE;
     _lastTapPosition = position;
     _lastTapTime = touch.time;
     return isDouble;
@@ -81,7 +81,7 @@ void BoardTaps::onTap(Point place)
 /// could open another tutorial.
 void BoardTaps::finishShownTutorial()
 {
-    const std::string tutorial = TutorialsModel::displayedTutorial();
+    const std::string tutorial = TutorialsModel::displayedTutorialId();
     if (tutorial.empty())
         return;
     _board.dispatcher().send(TutorialEvent::TUTORIAL_READ);
@@ -238,14 +238,14 @@ void BoardTaps::playMatchSound()
 /// Reports matches of new players: in the first two levels every match, later only some.
 void BoardTaps::reportMatch() const
 {
-    constexpr int REPORTED_LEVELS = 10, REPORTED_POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
+    constexpr int REPORTED_LEVEL_COUNT = 10, REPORTED_POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
     constexpr std::array REPORTED_MATCH_COUNTS{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
     const bool isPoi = level.mode == LevelVO::POI;
     const int number = isPoi ? level.number - LevelsModel::MIN_POI_NO : level.number;
     const bool isReported = (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
                             std::ranges::find(REPORTED_MATCH_COUNTS, _matchesNo) != REPORTED_MATCH_COUNTS.end();
-    if (!isReported || number > (isPoi ? REPORTED_POI_STAGES : REPORTED_LEVELS))
+    if (!isReported || number > (isPoi ? REPORTED_POI_STAGES : REPORTED_LEVEL_COUNT))
         return;
     const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
     FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +

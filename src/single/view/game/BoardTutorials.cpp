@@ -23,7 +23,8 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr size_t MIN_GROUP_SIZE = 4; // the tutorial about flowers or seasons needs so many free tiles of the group
+constexpr size_t MIN_GROUP_TILES_FOR_TUTORIAL =
+    4; // the tutorial about flowers or seasons needs so many free tiles of the group
 
 std::string triggerValueOf(const char* id)
 {
@@ -170,7 +171,7 @@ void BoardTutorials::checkGroupsTutorial()
         const std::string value = triggerValueOf(id);
         const int first = std::atoi(value.c_str());
         if (!_board.isPoi() && TutorialsModel::isTutorialUnseen(id) &&
-            utils.getTilesBySpecialType(type).size() >= MIN_GROUP_SIZE &&
+            utils.getTilesBySpecialType(type).size() >= MIN_GROUP_TILES_FOR_TUTORIAL &&
             (utils.levelVO().number == first || UserModel::current().nextLevel() <= first))
             return setDueTutorial("match", value);
     }

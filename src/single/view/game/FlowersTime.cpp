@@ -144,7 +144,7 @@ private:
     /// at once.
     void fly()
     {
-        constexpr double START_PROGRESS = 0.4;
+        constexpr double FLIGHT_START_PROGRESS = 0.4;
         const int side = MathUtil::flipCoin() ? 1 : -1;
         const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2), bottom = AlignUtil::STAGE_HEIGHT + STAGE_MARGIN;
         const double size = std::floor(2 * width()), far = 250;
@@ -157,7 +157,7 @@ private:
         _flight = tween(*this, MathUtil::randomNumberFromRange(FLY_DURATION) * (1.8 + arc),
                         {.path = Path::through({top, {x() + distance, bottom}})}, Ease::quadInOut);
         _flight.then(&FlowersView::land);
-        _flight.setProgress(START_PROGRESS);
+        _flight.setProgress(FLIGHT_START_PROGRESS);
     }
 
     void startRotation()
@@ -295,7 +295,7 @@ void FlowersTime::startWaves()
 
 void FlowersTime::makeWave()
 {
-    constexpr double FLOWER_INTERVAL = 0.15;
+    constexpr double DELAY_BETWEEN_FLOWERS = 0.15;
     if (_remainingWaves-- <= 0)
         return endIfNoFlowersLeft();
     const int count = MathUtil::randomIntFromRange(*FLOWERS_AMOUNT);
@@ -303,7 +303,7 @@ void FlowersTime::makeWave()
         const Ref<FlowersView> flower = addChild(make<FlowersView>());
         flower->onRemoved = [this, &flower = *flower] { onFlowerRemoved(flower); };
         _flowers.push_back(flower);
-        later(FLOWER_INTERVAL * i, [flower] { flower->start(); });
+        later(DELAY_BETWEEN_FLOWERS * i, [flower] { flower->start(); });
     }
     later(1, &FlowersTime::makeWave);
 }

@@ -31,11 +31,11 @@ static const DataReaders::TuningReader tuning{
 namespace {
 
 // The board is scaled again only if the width or height of all tiles together has changed by more than this.
-constexpr double MIN_CHANGE_TO_ZOOM = 40;
+constexpr double MIN_SIZE_CHANGE_TO_ZOOM = 40;
 constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
 constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from the creation of a stage's board until its start is reported
 constexpr int LAST_REPORTED_POI = 3;       // the stages of the first houses are reported, up to this one
-constexpr int MAX_REPORTED_TIME = 1200;
+constexpr int MAX_REPORTED_SECONDS = 1200;
 
 } // namespace
 
@@ -143,10 +143,10 @@ void Game::sendBoardStable()
 
 void Game::onBoardStable()
 {
-    GamePause::current().callWhenOver(*this, &Game::checkAnimations);
+    GamePause::current().callWhenOver(*this, &Game::checkBoardAfterAnimations);
 }
 
-void Game::checkAnimations()
+void Game::checkBoardAfterAnimations()
 {
     const GameModel& game = GameModel::current();
     if (!_board || !game.playing)
@@ -208,7 +208,7 @@ void Game::reportStage(const LevelVO& level) const
     GameModel& game = GameModel::current();
     game.sendClickStat(level.number);
     StatsController::current().levelCompleteStat(
-        {.levelNo = level.number, .score = game.score, .poiTime = std::min(game.timePlayed(), MAX_REPORTED_TIME)});
+        {.levelNo = level.number, .score = game.score, .poiTime = std::min(game.timePlayed(), MAX_REPORTED_SECONDS)});
 }
 
 void Game::reportStart(int levelNo)
@@ -249,8 +249,8 @@ void Game::scaleBoard(bool isUndo)
     if (!_board || (!isUndo && _board->scaleX() >= Board::MAX_SCALE))
         return;
     const Rect area = _board->tilesBounds();
-    if (std::abs(area.width - _lastTilesBounds.width) > MIN_CHANGE_TO_ZOOM ||
-        std::abs(area.height - _lastTilesBounds.height) > MIN_CHANGE_TO_ZOOM)
+    if (std::abs(area.width - _lastTilesBounds.width) > MIN_SIZE_CHANGE_TO_ZOOM ||
+        std::abs(area.height - _lastTilesBounds.height) > MIN_SIZE_CHANGE_TO_ZOOM)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 

@@ -45,7 +45,7 @@ private:
     void onStartGame(const GameEvent::Start& event);
     void startBoard(const LevelVO& level);
     void removeBoard();
-    void checkAnimations();
+    void checkBoardAfterAnimations();
     bool startNextStage();
     void openStageWhenUnpaused(const LevelVO& level);
     void openStage(const LevelVO& level);

@@ -167,7 +167,7 @@ void TileFlights::flyBack(const Tiles& tiles)
 
 void TileFlights::removeLeftoverTiles(Tiles tiles)
 {
-    constexpr double TILE_INTERVAL = 0.09;
+    constexpr double TILE_REMOVAL_INTERVAL = 0.09;
     if (tiles.empty())
         return _board.dispatcher().send(BoardEvent::BOARD_STABLE);
     funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_START);
@@ -180,9 +180,10 @@ void TileFlights::removeLeftoverTiles(Tiles tiles)
         tile->deactivate();
         _removedTiles.push_back(tile.get());
         later(wait, &TileFlights::removeLeftoverTile, tile);
-        wait += TILE_INTERVAL;
+        wait += TILE_REMOVAL_INTERVAL;
     }
-    later(wait - TILE_INTERVAL, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
+    later(wait - TILE_REMOVAL_INTERVAL,
+          [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
 }
 
 void TileFlights::removeLeftoverTile(const Ref<Tile>& tile)

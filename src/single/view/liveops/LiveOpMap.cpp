@@ -21,9 +21,9 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY_AFTER_MOVE =
+constexpr double TOUCH_DELAY_AFTER_CAMERA_MOVE =
     0.5; // the map takes no touches for so many seconds after the camera has moved
-constexpr double MIN_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
+constexpr double MIN_MAP_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
 
 } // namespace
 
@@ -163,7 +163,7 @@ void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &LiveOpMap::moveCamera, place, tweened, duration);
     else
         moveCamera(place, tweened, duration);
-    later(std::max(0.0, delay + duration + TOUCH_DELAY_AFTER_MOVE), &LiveOpMap::enableTouch);
+    later(std::max(0.0, delay + duration + TOUCH_DELAY_AFTER_CAMERA_MOVE), &LiveOpMap::enableTouch);
 }
 
 Rect LiveOpMap::levelsBounds() const
@@ -236,7 +236,7 @@ void LiveOpMap::moveCamera(Point place, bool tweened, double duration)
         return;
     const Rect& window = sheet->viewport();
     const Point before = position();
-    setScale(std::max({MIN_SCALE, window.width / ground->width(), window.height / ground->height()}));
+    setScale(std::max({MIN_MAP_SCALE, window.width / ground->width(), window.height / ground->height()}));
     const Rect levels = levelsBounds();
     if (const double seen = window.width / scaleX(); levels.width < seen)
         place.x = std::clamp(place.x, levels.right() - seen / 2, levels.x + seen / 2);
@@ -275,7 +275,7 @@ void LiveOpMap::onCharacterEvent(const MapCharacterInit& init)
         return character->emotion(
             played, init.isCompleted,
             [this, isWon = init.isCompleted, queuePause = AutoPopController::current().pauseQueue()] {
-                onEmotionEnd(isWon);
+                onCharacterEmotionEnd(isWon);
             },
             init.callBackType);
     if (init.animationType == MapCharacterInit::IDLE)
@@ -284,7 +284,7 @@ void LiveOpMap::onCharacterEvent(const MapCharacterInit& init)
         character->toControlAndStop(played);
 }
 
-void LiveOpMap::onEmotionEnd(bool isWon)
+void LiveOpMap::onCharacterEmotionEnd(bool isWon)
 {
     if (!isWon)
         return returnToFirstLevel();

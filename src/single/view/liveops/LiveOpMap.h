@@ -74,7 +74,7 @@ private:
 
     void onLevelPanelOpened(const OpenPanel<LevelInit>& event);
     void onCharacterEvent(const MapCharacterInit& init);
-    void onEmotionEnd(bool isWon);
+    void onCharacterEmotionEnd(bool isWon);
     void openChest();
     void onRewardsTaken(double flight);
     void checkToFinal();

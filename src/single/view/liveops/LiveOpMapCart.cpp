@@ -13,10 +13,10 @@
 namespace {
 
 constexpr double FRONT_LEVEL_Y = 1580; // y of the next level on the background
-// A next level whose y is less than `MIN_FRONT_LEVEL_Y_SHARE` of the screen's height is moved down to
-// `DEFAULT_FRONT_LEVEL_Y_SHARE`.
-constexpr double MIN_FRONT_LEVEL_Y_SHARE = 0.33;
-constexpr double DEFAULT_FRONT_LEVEL_Y_SHARE = 0.78;
+// A next level whose y is less than `MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE` of the screen's height is moved down to
+// `DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE`.
+constexpr double MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE = 0.33;
+constexpr double DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE = 0.78;
 constexpr double CHEST_LEVEL_HEIGHT = 276; // height of a level with a chest, on the background
 constexpr double TOP_BARS_HEIGHT = 128;    // height of the upper bars, on the display stage
 constexpr double NEXT_LEVEL_DELAY = 2, NEXT_STAGE_DELAY = 1;
@@ -64,8 +64,8 @@ void LiveOpMapCart::fitToScreen()
         return;
     const double scale = AlignUtil::STAGE_WIDTH / ground->width(), height = AlignUtil::STAGE_HEIGHT;
     double front = height - (ground->height() - FRONT_LEVEL_Y) * scale;
-    if (front < MIN_FRONT_LEVEL_Y_SHARE * height)
-        front = DEFAULT_FRONT_LEVEL_Y_SHARE * height;
+    if (front < MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE * height)
+        front = DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE * height;
     const double y = std::max(front, TOP_BARS_HEIGHT + CHEST_LEVEL_HEIGHT * scale) - FRONT_LEVEL_Y * scale;
     content->setScaleX(_isMirrored ? -scale : scale);
     content->setScaleY(scale);

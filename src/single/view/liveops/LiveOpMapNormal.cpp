@@ -29,14 +29,14 @@ std::unique_ptr<LiveOpMapCharacter> LiveOpMapNormal::createCharacter(const LiveO
 /// Adds the lanterns below all levels, because their light would cover neighbouring levels.
 void LiveOpMapNormal::createChildren(const LiveOpVO& op)
 {
-    constexpr Point LANTERN_FOOT{86, 84}; // the lamp's foot in its picture
+    constexpr Point LANTERN_PIVOT{86, 84}; // the lamp's foot in its picture
     _lanterns.clear();
     for (const LiveOpLevelVO* level : op.getLevelsForStage())
         if (level->lantern) {
             const Ref<Image> lantern = make<Image>(AssetsManager::current().getTexture("festivalLantern"));
             lantern->setTouchable(false);
             lantern->setVisible(level->id <= op.maxCompletedLevel());
-            lantern->setPivot(LANTERN_FOOT.x, LANTERN_FOOT.y);
+            lantern->setPivot(LANTERN_PIVOT.x, LANTERN_PIVOT.y);
             lantern->setScale(LiveOpsMapLevel::SCALE);
             lantern->setPosition(level->pos + *level->lantern);
             _lanterns[level->id] = levelsLayer->addChild(lantern);

@@ -32,9 +32,9 @@ LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, con
 LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category,
                                  Appearance look)
     : level(level),
-      displayedNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
+      displayedLevelNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
       view(make<Container>()),
-      number(make<TextField>(0, 0, std::to_string(displayedNo))),
+      number(make<TextField>(0, 0, std::to_string(displayedLevelNo))),
       button(make<HitAreaButton>(view, look.hitAreaName, look.hitAreaGrowth)),
       _appearance(std::move(look)),
       _category(category),
@@ -91,7 +91,7 @@ void LiveOpsMapLevel::setState(State state)
 Rect LiveOpsMapLevel::buttonBounds() const
 {
     const Rect all = _picture->bounds(*parent());
-    const double x = _appearance.glowWidthShare * all.width, y = _appearance.glowWidthShare * all.height;
+    const double x = _appearance.glowShareOfPicture * all.width, y = _appearance.glowShareOfPicture * all.height;
     return {all.x + x, all.y + y, all.width - 2 * x, all.height - 2 * y};
 }
 
@@ -127,8 +127,9 @@ void LiveOpsMapLevel::updateLockedToolTip()
     if (_state != CLOSED)
         return;
     tips.assignToolTip(
-        ToolTip::Text(
-            [before = displayedNo - 1] { return LangManager::current().getLang("tooltip_dailyBonus_locked", before); }),
+        ToolTip::Text([before = displayedLevelNo - 1] {
+            return LangManager::current().getLang("tooltip_dailyBonus_locked", before);
+        }),
         *button, {}, {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = TOOLTIP_OFFSET, .showsOnTap = true});
 }
 
@@ -138,7 +139,7 @@ void LiveOpsMapLevel::onLevel()
     if (AutoPopController::current().hasEvents() ||
         EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
-    LiveOpsModel::CURRENT_LEVEL_INDEX = displayedNo;
+    LiveOpsModel::CURRENT_LEVEL_INDEX = displayedLevelNo;
     const bool costsLife = EnergyModel::useRegularLives();
     if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) == 0 &&
         !ToolTipManager::canDo())

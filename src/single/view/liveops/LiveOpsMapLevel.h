@@ -54,13 +54,13 @@ protected:
         Point hitAreaOffset = {};
         bool isGreyWhenClosed = true;
         bool isNumberGreyToo = true;
-        double glowWidthShare = 0.17; // width of the glow around the button, as a share of the picture
+        double glowShareOfPicture = 0.17; // width of the glow around the button, as a share of the picture
     };
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Appearance look);
 
-    const LiveOpLevelVO level; // a copy, because the event's record may be replaced
-    const int displayedNo;     // on the button: in some events, each stage counts its levels from 1
-    const Ref<Container> view; // the button's picture and its number
+    const LiveOpLevelVO level;  // a copy, because the event's record may be replaced
+    const int displayedLevelNo; // on the button: in some events, each stage counts its levels from 1
+    const Ref<Container> view;  // the button's picture and its number
     const Ref<TextField> number;
     const Ref<HitAreaButton> button;
     Ref<Clip> chest;

@@ -17,7 +17,7 @@ public:
                            .hitAreaName = "liveOpsMapLevelCave",
                            .hitAreaOffset = {50, 10},
                            .isNumberGreyToo = false,
-                           .glowWidthShare = 0}),
+                           .glowShareOfPicture = 0}),
           _glow(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
     {
         LayoutManager::apply(_glow.get(), "LiveOpsMapLevelCave.next");

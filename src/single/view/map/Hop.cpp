@@ -27,13 +27,13 @@ double Hop::duration() const
 Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest) const
 {
     // The height of the hop, above the middle between its start and end.
-    constexpr double MIN_HEIGHT = 78, HOUSE_EXTRA_HEIGHT = 82, HEIGHT_VARIATION = 10;
+    constexpr double MIN_HOP_HEIGHT = 78, HOUSE_EXTRA_HEIGHT = 82, HEIGHT_VARIATION = 10;
     constexpr double MIN_CLIMB = 10; // a smaller climb does not make the hop higher
     thing.setTouchable(false);
     AlignUtil::pivotCenter(&thing, false);
     const Point from = _source.fixedPos(), end = rest.value_or(_source.flyingItemDestination(thing.height()));
     const double scale = thing.scaleX(), climb = from.y - end.y;
-    const double least = MIN_HEIGHT + (_source.isPoi() ? HOUSE_EXTRA_HEIGHT : climb > MIN_CLIMB ? climb : 0);
+    const double least = MIN_HOP_HEIGHT + (_source.isPoi() ? HOUSE_EXTRA_HEIGHT : climb > MIN_CLIMB ? climb : 0);
     const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + HEIGHT_VARIATION);
     thing.setPosition(from);
     thing.setScale(0);

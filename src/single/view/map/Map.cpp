@@ -107,7 +107,7 @@ Map::~Map() = default;
 void Map::dispose()
 {
     _merchant.reset();
-    _flow.reset();
+    _playerGuidance.reset();
     _rewards.reset();
     _camera.reset();
     _character.reset();
@@ -202,7 +202,7 @@ void Map::start(TouchSheet& sheet)
     _sheet = &sheet;
     _camera = std::make_unique<MapCamera>(*this);
     _rewards = std::make_unique<MapRewards>(*this);
-    _flow = std::make_unique<MapFlow>(*this);
+    _playerGuidance = std::make_unique<MapFlow>(*this);
     _merchant = std::make_unique<MapMerchant>(*this);
     _character->isSpeechBlocked = [this] { return !canCharacterSpeak(); };
     listen(sheet, TouchSheet::Event::CHANGE, &Map::closeToolTips);
@@ -214,8 +214,8 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &Map::onScreenChange);
     listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeParcelsAndFriends);
     listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
-    listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
-    listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
+    listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocusRequest);
+    listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlightRequest);
     listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::checkFullTreasure);
 
     const bool isNew = std::exchange(memory.change().lastShownMap, _mapNo) != _mapNo;
@@ -223,7 +223,7 @@ void Map::start(TouchSheet& sheet)
     placeCharacter();
     _camera->updateZoom();
     if (isNew)
-        _flow->onWorldChanged();
+        _playerGuidance->onWorldChanged();
 }
 
 void Map::closeToolTips()
@@ -241,12 +241,12 @@ void Map::hide()
 
 void Map::onResize()
 {
-    if (_flow)
-        _flow->onResize();
+    if (_playerGuidance)
+        _playerGuidance->onResize();
     _character->onMapMoved();
-    if (!_highlighting)
+    if (!_levelsHighlighting)
         return;
-    std::exchange(_highlighting, nullptr)->dispose();
+    std::exchange(_levelsHighlighting, nullptr)->dispose();
     std::vector<int> lit = _highlightedLevels;
     _camera->focus(lit, false);
     showHighlighting(lit);
@@ -260,7 +260,7 @@ void Map::placeCharacter()
         return _character->toControl(node(1));
     const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;
     const IMapControl* place = node(chosen);
-    _character->toControl(place ? place : _flow->getNextLevelForCharacter(), false, true);
+    _character->toControl(place ? place : _playerGuidance->getNextLevelForCharacter(), false, true);
 }
 
 void Map::update(bool makeZoom, bool tweenedZoom)
@@ -297,11 +297,11 @@ void Map::placeParcelsAndFriends()
     for (const Rect& way : OccupiedAreas::worldButtonAreas(_mapNo))
         _occupiedAreas->add(way, 3 * OccupiedAreas::TEXT_WEIGHT); // these buttons lie above everything else
     // The guide would hide parcels and friends behind him.
-    if (const IMapControl* place = _flow->getNextLevelForCharacter())
+    if (const IMapControl* place = _playerGuidance->getNextLevelForCharacter())
         _occupiedAreas->add(_character->occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
     _merchant->placeParcels(*_occupiedAreas);
     if (const IMapControl* next = node(MapNextStep::nextLevelNo()))
-        _occupiedAreas->add(_flow->arrowBoundsAt(*next), 1, next);
+        _occupiedAreas->add(_playerGuidance->arrowBoundsAt(*next), 1, next);
     _merchant->placeTimers(*_occupiedAreas);
     const Value config = Context::config();
     int area = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
@@ -349,13 +349,13 @@ void Map::chooseCurrentLevel()
     const int highest = highestVisibleLevel();
     _currentLevel = findNode(_levels, highest);
     if (_currentLevel) {
-        _currentLevel->setShown(true);
+        _currentLevel->setVisibleIfReleased(true);
         if (!UserModel::current().isLevelFinished(highest))
             _currentLevel->showCurrentLevel();
         const LockVO* guard = _currentLock ? LevelsModel::current().getLock(_currentLock->levelNo()) : nullptr;
         const bool isGuarded = guard && guard->maxLevel == highest;
         if (isGuarded)
-            _currentLevel->setShown(false);
+            _currentLevel->setVisibleIfReleased(false);
         _currentLevel->enableForCharacter = !isGuarded;
     }
     if (MapLevel* chosen = findNode(_levels, memory->levelNo); chosen && memory->maxLevel == highest)
@@ -373,7 +373,7 @@ bool Map::areAllLevelsWon() const
 
 void Map::onLevelPanelOpened()
 {
-    _flow->cancelFirstTimeTutorial();
+    _playerGuidance->cancelFirstTimeTutorial();
     removeHighlighting();
 }
 
@@ -403,7 +403,7 @@ void Map::onCheckAvailable()
         _character->resumeAnimation();
 }
 
-void Map::onFocus(const MapEvent::Focus& event)
+void Map::onFocusRequest(const MapEvent::Focus& event)
 {
     const int completed = UserModel::current().maxCompletedLevel();
     const double delay = _camera->focus(node(completed + 1) ? completed + 1 : completed);
@@ -411,7 +411,7 @@ void Map::onFocus(const MapEvent::Focus& event)
         later(delay == 0 ? FOCUS_DELAY : FOCUS_DELAY + HIGHLIGHT_DELAY, event.then);
 }
 
-void Map::onHighlight(const MapEvent::Highlight& event)
+void Map::onHighlightRequest(const MapEvent::Highlight& event)
 {
     if (event.levelNos.empty())
         return Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "foundAllAvailableItems"});
@@ -422,7 +422,7 @@ void Map::onHighlight(const MapEvent::Highlight& event)
     if (here.empty())
         return;
     removeHighlighting();
-    _flow->hideArrow();
+    _playerGuidance->hideArrow();
     _sheet->enabled = false;
     _highlightedLevels = here;
     const double delay = _camera->focus(here);
@@ -434,8 +434,8 @@ void Map::showHighlighting(const std::vector<int>& levelNos)
     std::vector<IMapControl*> nodes;
     for (const int levelNo : levelNos)
         nodes.push_back(node(levelNo));
-    _highlighting = make<MapLevelsHighlighting>(nodes, [this] { removeHighlighting(); });
-    _sheet->parent()->addChild(_highlighting);
+    _levelsHighlighting = make<MapLevelsHighlighting>(nodes, [this] { removeHighlighting(); });
+    _sheet->parent()->addChild(_levelsHighlighting);
 }
 
 void Map::removeHighlighting()
@@ -443,10 +443,10 @@ void Map::removeHighlighting()
     const bool wasDark = isHighlightingLevels();
     cancelLater(&Map::showHighlighting);
     _sheet->enabled = true;
-    if (_highlighting)
-        DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
+    if (_levelsHighlighting)
+        DisplayUtil::fade(*std::exchange(_levelsHighlighting, nullptr));
     if (wasDark)
-        later(ARROW_DELAY, [this] { _flow->restoreArrow(); });
+        later(ARROW_DELAY, [this] { _playerGuidance->restoreArrow(); });
 }
 
 int Map::fullTreasureZone() const
@@ -471,7 +471,7 @@ void Map::checkFullTreasure()
     const int due = fullTreasureZone();
     if (due == 0) {
         onCheckAvailable();
-        return _flow->onTreasuresOpened();
+        return _playerGuidance->onTreasuresOpened();
     }
     const MapChest* chest = this->chest(due);
     const bool hasToMove = chest && _sheet->haveToMove(chest->pos());
@@ -504,11 +504,11 @@ void Map::openTreasure()
 /// The guide is visible, and neither a panel nor a movement of the camera is about to hide him.
 bool Map::canCharacterSpeak() const
 {
-    constexpr Point GUIDE_CENTER{0, -50};
-    if (_flow->isBusy() || _camera->isMoving() || _isTreasurePanelOpen || _rewards->areCoinsFlying() ||
+    constexpr Point GUIDE_CENTER_OFFSET{0, -50};
+    if (_playerGuidance->isBusy() || _camera->isMoving() || _isTreasurePanelOpen || _rewards->areCoinsFlying() ||
         isHighlightingLevels() || !_character->view())
         return false;
-    const Point place = _character->view()->toGlobal(GUIDE_CENTER);
+    const Point place = _character->view()->toGlobal(GUIDE_CENTER_OFFSET);
     const DisplayObject* seen = AlignUtil::stageRect().contains(place) ? Context::stage().hitTest(place) : nullptr;
     return seen && seen->isInside(*this);
 }

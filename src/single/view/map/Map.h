@@ -68,7 +68,7 @@ public:
     Container& layer() const { return *_layer; }
     MapCamera& camera() const { return *_camera; }
     MapCharacter& character() const { return *_character; }
-    MapFlow& flow() const { return *_flow; }
+    MapFlow& flow() const { return *_playerGuidance; }
 
     /// The areas that were occupied when the map was last updated.
     const OccupiedAreas& occupiedAreas() const { return *_occupiedAreas; }
@@ -98,7 +98,7 @@ public:
     bool isTreasureOpening() const { return _isTreasureOpening; }
 
     /// Some levels are highlighted while the rest of the screen is dark, now or in a moment.
-    bool isHighlightingLevels() const { return _highlighting || isCallScheduled(&Map::showHighlighting); }
+    bool isHighlightingLevels() const { return _levelsHighlighting || isCallScheduled(&Map::showHighlighting); }
 
     /// The bounds of the background alone, so that nothing else makes the map larger.
     Rect transformedBounds(const Matrix& space) const override
@@ -125,10 +125,10 @@ private:
     std::unique_ptr<MapCharacter> _character;
     std::unique_ptr<MapCamera> _camera;
     std::unique_ptr<MapRewards> _rewards;
-    std::unique_ptr<MapFlow> _flow;
+    std::unique_ptr<MapFlow> _playerGuidance;
     std::unique_ptr<MapMerchant> _merchant;
     std::unique_ptr<OccupiedAreas> _occupiedAreas;
-    Ref<MapLevelsHighlighting> _highlighting;
+    Ref<MapLevelsHighlighting> _levelsHighlighting;
     std::vector<int> _highlightedLevels; // the levels that should be lit; some may not fit on the screen
 
     void createNodes();
@@ -144,8 +144,8 @@ private:
     void onScreenChange(const ScreenEvent& event);
     void closeToolTips();
     void onCheckAvailable();
-    void onFocus(const MapEvent::Focus& event);
-    void onHighlight(const MapEvent::Highlight& event);
+    void onFocusRequest(const MapEvent::Focus& event);
+    void onHighlightRequest(const MapEvent::Highlight& event);
     bool canCharacterSpeak() const;
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();

@@ -21,7 +21,7 @@ constexpr double DIAGONAL_AREA_SIZE = 165, DIAGONAL_AREA_OVERLAP = 30;
 constexpr double MIN_POSITION_CHANGE = 1; // the arrow stays where it is if it would move by less
 // The arrow usually comes from above. It comes from a side only if it covers less there by at least this share of its
 // area, and from below or from a corner only if by at least twice this share.
-constexpr double SIDE_PENALTY = 0.15;
+constexpr double SIDE_PLACEMENT_PENALTY = 0.15;
 
 } // namespace
 
@@ -51,12 +51,12 @@ void MapArrow::pointAt(int levelNo)
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way->tip,
                                {.angle = MathUtil::degreesToRadians(way->angle), .delay = BOUNCE_DELAY}));
     _picture->name = "arrow";
-    constexpr double HALF_TOUCH_SIZE = 24;
+    constexpr double HALF_TOUCH_AREA_SIZE = 24;
     const Point middle = _bounds.center();
     _touchArea = addTouchArea(_bounds, 0);
-    _centerTouchArea =
-        addTouchArea({middle.x - HALF_TOUCH_SIZE, middle.y - HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE},
-                     _map.layer().childCount());
+    _centerTouchArea = addTouchArea({middle.x - HALF_TOUCH_AREA_SIZE, middle.y - HALF_TOUCH_AREA_SIZE,
+                                     2 * HALF_TOUCH_AREA_SIZE, 2 * HALF_TOUCH_AREA_SIZE},
+                                    _map.layer().childCount());
 }
 
 /// Adds an invisible area that passes taps on to the arrow's target, because many players tap the arrow itself.
@@ -87,24 +87,24 @@ std::optional<MapArrow::Placement> MapArrow::findPlacement(const IMapControl& no
     if (!place)
         return {};
     const Point tip = _map.layer().fromGlobal(*place);
-    constexpr double TIP_TO_TARGET_CENTER = 44; // from the middle of a sign or number to the arrow's tip
-    const double foot = node.isPoi() ? 72 : 46; // from the middle of the house or level to an arrow below it
-    const Point middle = tip + Point{0, TIP_TO_TARGET_CENTER}, below = node.pos() + Point{0, foot};
+    constexpr double TIP_TO_TARGET_CENTER_DISTANCE = 44; // from the middle of a sign or number to the arrow's tip
+    const double foot = node.isPoi() ? 72 : 46;          // from the middle of the house or level to an arrow below it
+    const Point middle = tip + Point{0, TIP_TO_TARGET_CENTER_DISTANCE}, below = node.pos() + Point{0, foot};
     std::vector<Placement> ways{
         {tip, 0, 0, {tip.x - BOUNCE_AREA_WIDTH / 2, tip.y - BOUNCE_AREA_LENGTH, BOUNCE_AREA_WIDTH, BOUNCE_AREA_LENGTH}},
         {below,
          180,
-         2 * SIDE_PENALTY,
+         2 * SIDE_PLACEMENT_PENALTY,
          {below.x - BOUNCE_AREA_WIDTH / 2, below.y, BOUNCE_AREA_WIDTH, BOUNCE_AREA_LENGTH}}};
     for (const double side : {1.0, -1.0}) {
         const auto roomBeside = [side](Point end, double width, double top, double height) {
             return Rect{side > 0 ? end.x : end.x - width, end.y + top, width, height};
         };
-        const Point beside = middle + Point{side * TIP_TO_TARGET_CENTER, 0};
-        ways.push_back({beside, side * 90, SIDE_PENALTY,
+        const Point beside = middle + Point{side * TIP_TO_TARGET_CENTER_DISTANCE, 0};
+        ways.push_back({beside, side * 90, SIDE_PLACEMENT_PENALTY,
                         roomBeside(beside, BOUNCE_AREA_LENGTH, -BOUNCE_AREA_WIDTH / 2, BOUNCE_AREA_WIDTH)});
-        const Point above = middle + Point{side, -1} * (TIP_TO_TARGET_CENTER * std::numbers::sqrt2 / 2);
-        ways.push_back({above, side * 45, 2 * SIDE_PENALTY,
+        const Point above = middle + Point{side, -1} * (TIP_TO_TARGET_CENTER_DISTANCE * std::numbers::sqrt2 / 2);
+        ways.push_back({above, side * 45, 2 * SIDE_PLACEMENT_PENALTY,
                         roomBeside(above - Point{side, -1} * DIAGONAL_AREA_OVERLAP, DIAGONAL_AREA_SIZE,
                                    -DIAGONAL_AREA_SIZE, DIAGONAL_AREA_SIZE)});
     }

@@ -124,9 +124,9 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 /// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
-    constexpr double SIGN_HEIGHT = 70; // height of the sign above a house
+    constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
     constexpr double SEARCH_STEP = 40, MAX_DISTANCE = 640;
-    constexpr int DIRECTION_COUNT = 16;
+    constexpr int SEARCH_DIRECTION_COUNT = 16;
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
@@ -146,12 +146,12 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
         const bool isAway = hasArrow && intersect(next, shiftedArea(shown, visibleArea())).isEmpty();
         return 2 * isPartlyHidden(next, shown, buttons) + isAway + isPartlyHidden(guide, shown, buttons);
     };
-    Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN_HEIGHT : 0});
+    Point best = withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0});
     const Point usual = limitToBackground(best);
     int least = faults(best);
     for (double away = SEARCH_STEP; away <= MAX_DISTANCE && least > 0; away += SEARCH_STEP)
-        for (int direction = 0; direction < DIRECTION_COUNT; ++direction) {
-            const double angle = 2 * std::numbers::pi * direction / DIRECTION_COUNT;
+        for (int direction = 0; direction < SEARCH_DIRECTION_COUNT; ++direction) {
+            const double angle = 2 * std::numbers::pi * direction / SEARCH_DIRECTION_COUNT;
             const Point other = withAll(usual + Point{std::cos(angle), std::sin(angle)} * away);
             if (const int more = faults(other); more < least) {
                 least = more;
@@ -164,7 +164,8 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
 /// Whether the area is only partly visible, because of the screen's edge or a button. False if none of it is visible.
 bool MapCamera::isPartlyHidden(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
 {
-    constexpr double MAX_OVERLAP = 16; // buttons have shadows and levels glow, so a small overlap is not noticed
+    constexpr double MAX_UNNOTICED_OVERLAP =
+        16; // buttons have shadows and levels glow, so a small overlap is not noticed
     const Rect stage = _map.sheet().viewport(), seen = shiftedArea(middle, visibleArea());
     if (intersect(area, seen).isEmpty())
         return false;
@@ -174,7 +175,7 @@ bool MapCamera::isPartlyHidden(const Rect& area, Point middle, const std::vector
     return area.x < seen.x || area.y < seen.y || area.right() > seen.right() || area.bottom() > seen.bottom() ||
            std::ranges::any_of(buttons, [&](const Rect& button) {
                const Rect covered = intersect(button, onStage);
-               return std::min(covered.width, covered.height) > MAX_OVERLAP;
+               return std::min(covered.width, covered.height) > MAX_UNNOTICED_OVERLAP;
            });
 }
 

@@ -26,10 +26,10 @@ namespace {
 
 constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
 constexpr double CALLBACK_DELAY = 0.01;
-constexpr double SPEECH_DELAY = 0.2;          // the guide speaks so many seconds after his animation has ended
-constexpr double SPEECH_CHECK_INTERVAL = 0.1; // seconds between two checks whether the guide may speak
+constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks so many seconds after his animation has ended
+constexpr double SPEECH_CHECK_INTERVAL = 0.1;        // seconds between two checks whether the guide may speak
 constexpr double MIN_SIDE_DISTANCE = 300, MIN_TOP_DISTANCE = 400; // no bubble fits between the guide and a closer edge
-constexpr int LAST_FUNNEL_LEVEL = 50;
+constexpr int LAST_LEVEL_WITH_FUNNEL_REPORT = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
 /// and tail, which would take taps from the level beside him.
@@ -99,17 +99,17 @@ void MapCharacter::moveTo(const IMapControl& node)
 
 Rect MapCharacter::occupiedArea() const
 {
-    return clip ? areaStandingAt(position) : Rect();
+    return clip ? guideAreaAt(position) : Rect();
 }
 
 bool MapCharacter::isFlyingInArea(const Rect& window) const
 {
-    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(areaStandingAt(feet).center())); };
+    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(guideAreaAt(feet).center())); };
     return state == FLY && (isIn(clip->position()) || isIn(position));
 }
 
 /// The area of the whole guide, with wings and tail, if his feet are at this point.
-Rect MapCharacter::areaStandingAt(Point feet)
+Rect MapCharacter::guideAreaAt(Point feet)
 {
     return {feet.x - 60, feet.y - 125, 120, 125};
 }
@@ -187,7 +187,7 @@ void MapCharacter::onAnimationComplete()
         return;
     }
     cancelLater(&MapCharacter::checkDialogue);
-    later(SPEECH_DELAY, &MapCharacter::checkDialogue);
+    later(SPEECH_DELAY_AFTER_ANIMATION, &MapCharacter::checkDialogue);
     addAnimation(IDLE);
     runCallBack();
 }
@@ -229,9 +229,9 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
     reportFunnelStep(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
                      FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
     // Over a short distance, the guide slides to the node instead of flying.
-    constexpr double NEARBY_DISTANCE = 30, SHORT_MOVE_TIME = 0.3;
+    constexpr double MAX_SHORT_MOVE_DISTANCE = 30, SHORT_MOVE_TIME = 0.3;
     const Point target = positionAt(*node);
-    if (clip && (target - position).length() <= NEARBY_DISTANCE) {
+    if (clip && (target - position).length() <= MAX_SHORT_MOVE_DISTANCE) {
         if (target == position) // the guide is there already
             DialoguesModel::current().currentLevel = node->levelNo();
         else
@@ -271,7 +271,7 @@ void MapCharacter::reportArrival(int levelNo)
 
 void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
 {
-    if (UserModel::current().maxCompletedLevel() > LAST_FUNNEL_LEVEL)
+    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_FUNNEL_REPORT)
         return;
     if (*FunnelController::funnelPoiNo != 0)
         FunnelController::funnel(LangManager::current().setKeywords(poiStep, *FunnelController::funnelPoiNo));
@@ -334,19 +334,19 @@ void MapCharacter::showBubble(double seconds)
 /// Moves the speech bubble to where there is room now, unless it closes within a second anyway.
 void MapCharacter::onMapMoved()
 {
-    constexpr double MIN_SECONDS_LEFT = 1;
+    constexpr double MIN_SPEECH_SECONDS_LEFT = 1;
     if (const double left = static_cast<double>(_speech.end - Clock::current().now()) / 1000;
-        dialogue && left > MIN_SECONDS_LEFT)
+        dialogue && left > MIN_SPEECH_SECONDS_LEFT)
         showBubble(left);
 }
 
 void MapCharacter::createBubble(const BubblePlacement& hold)
 {
     // Relative to the guide's feet. The bubble's tip ends at one of the upper corners.
-    constexpr Rect HEAD_AREA{-50, -105, 100, 50};
+    constexpr Rect GUIDE_HEAD_AREA{-50, -105, 100, 50};
     constexpr double MAX_SCALE = 1.1; // on the display stage, however much the map is magnified
     const double size = std::min(scale, MAX_SCALE / root.matrixTo(&Context::stage()).a);
-    const Rect head = clip->matrixTo(&root).boundsOf(HEAD_AREA);
+    const Rect head = clip->matrixTo(&root).boundsOf(GUIDE_HEAD_AREA);
     removeDialogue();
     dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.bubbleOffset));
     dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} +
@@ -358,13 +358,13 @@ void MapCharacter::createBubble(const BubblePlacement& hold)
 /// Then it returns the free position at which the bubble's tip is closest to the guide's head, if there is one nearby.
 std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
 {
-    constexpr Rect BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
+    constexpr Rect GUIDE_BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
     constexpr double SEARCH_STEP = 8, MAX_TIP_DISTANCE = 144;
     // The last two are below the guide's feet.
     const BubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
                                      {"RB", 0, {-50, 113}}};
     Obstacles kept = findObstacles ? findObstacles() : Obstacles();
-    kept.areas.push_back(clip->matrixTo(&Context::stage()).boundsOf(BODY_AREA));
+    kept.areas.push_back(clip->matrixTo(&Context::stage()).boundsOf(GUIDE_BODY_AREA));
     std::optional<BubblePlacement> best;
     double least = MAX_TIP_DISTANCE;
     for (const BubblePlacement& hold : holds) {

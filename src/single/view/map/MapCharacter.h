@@ -64,7 +64,7 @@ public:
     Clip* view() const { return clip.get(); }
     /// The area that the guide occupies on the map, at his destination if he is flying. Empty before he is shown.
     Rect occupiedArea() const;
-    Rect occupiedAreaAt(const IMapControl& node) const { return areaStandingAt(positionAt(node)); }
+    Rect occupiedAreaAt(const IMapControl& node) const { return guideAreaAt(positionAt(node)); }
     void clear();
 
 protected:
@@ -100,7 +100,7 @@ private:
     Callback _callBack;
     double _dialogueDelay = 0;
 
-    static Rect areaStandingAt(Point feet);
+    static Rect guideAreaAt(Point feet);
     Point positionAt(const IMapControl& node) const;
     void moveTo(const IMapControl& node);
     void onAnimationComplete();

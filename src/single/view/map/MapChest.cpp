@@ -17,14 +17,14 @@
 
 namespace {
 
-constexpr double FADE_TIME = 0.3;
+constexpr double CHEST_FADE_TIME = 0.3;
 constexpr double KEY_SPACING = 7; // distance between the positions from which several keys start
 // Seconds in which each key fades in, between the starts of two keys, and of each key's flight.
 constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1;
 // When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
 constexpr double TRAIL_START_DELAY = 0.2, TRAIL_END_DELAY = 0.6, TRAIL_CHANCE = 0.25;
 // The next chest falls into its place and hops there. In seconds, pixels and degrees.
-constexpr double FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5;
+constexpr double CHEST_FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5;
 constexpr double HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, END_DELAY = 1;
 
 } // namespace
@@ -149,11 +149,11 @@ void MapChest::startNextLevel(std::function<void()> then)
 {
     updateCurrentChest();
     if (isActive()) {
-        tween(*_chest, FADE_TIME, {.alpha = 0});
-        tween(*_info, FADE_TIME, {.alpha = 0});
-        later(FADE_TIME, &MapChest::dropNextChest, std::move(then));
+        tween(*_chest, CHEST_FADE_TIME, {.alpha = 0});
+        tween(*_info, CHEST_FADE_TIME, {.alpha = 0});
+        later(CHEST_FADE_TIME, &MapChest::dropNextChest, std::move(then));
     } else {
-        tween(*this, FADE_TIME, {.alpha = 0}).then([this, then = std::move(then)] {
+        tween(*this, CHEST_FADE_TIME, {.alpha = 0}).then([this, then = std::move(then)] {
             setVisible(false);
             setAlpha(1);
             if (then)
@@ -170,8 +170,8 @@ void MapChest::dropNextChest(const std::function<void()>& then)
     _info->setAlpha(1);
     SoundsManager::current().playSound("useBombHelper");
     const double height = AlignUtil::STAGE_HEIGHT;
-    tweenFrom(*_chest, FALL_TIME, {.y = _chest->y() - height}, Ease::cubicIn);
-    later(FALL_TIME, &MapChest::onDropped, then);
+    tweenFrom(*_chest, CHEST_FALL_TIME, {.y = _chest->y() - height}, Ease::cubicIn);
+    later(CHEST_FALL_TIME, &MapChest::onDropped, then);
 }
 
 void MapChest::onDropped(const std::function<void()>& then)

@@ -32,7 +32,8 @@
 
 namespace {
 
-constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether a panel, tutorial or animation has ended
+constexpr double IDLE_CHECK_INTERVAL =
+    0.1; // seconds between two checks whether a panel, tutorial or animation has ended
 constexpr double TUTORIAL_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
 constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, BOUNCE_DELAY = 0.1;
 
@@ -80,7 +81,7 @@ void MapFlow::onWorldChanged()
 void MapFlow::onMapStable(const MapEvent::Level& event)
 {
     if (_map.character().isPlayingEndLevelEmotions()) {
-        later(CHECK_INTERVAL, &MapFlow::onMapStable, event);
+        later(IDLE_CHECK_INTERVAL, &MapFlow::onMapStable, event);
         return;
     }
     EndGameLoopModel& loop = EndGameLoopModel::current();
@@ -88,12 +89,12 @@ void MapFlow::onMapStable(const MapEvent::Level& event)
         return loop.openStartPanel();
     if (UserModel::current().maxCompletedLevel() == 1)
         _map.camera().savePosition();
-    if (TutorialsModel::isShownForTrigger("finishMap"))
+    if (TutorialsModel::isTutorialShownForTrigger("finishMap"))
         return;
     const bool isFree = !isTutorialDue();
     if (!isFree && MapMerchantModel::current().areParcelsFalling()) {
         cancelFirstTimeTutorial(); // otherwise the tutorial would start while parcels are falling
-        later(CHECK_INTERVAL, &MapFlow::onMapStable, event);
+        later(IDLE_CHECK_INTERVAL, &MapFlow::onMapStable, event);
         return;
     }
     const bool isReplay = event.levelNo != 0 && GameModel::current().lastResult.wasZonePassed;
@@ -143,7 +144,7 @@ void MapFlow::startTutorialOrShowArrow()
 {
     const bool isNext = TutorialsModel::findTutorialByTrigger("returnToMap");
     if (TutorialsModel::isTutorialDisplayed() || (isNext && isBusy()))
-        later(CHECK_INTERVAL, &MapFlow::startTutorialOrShowArrow);
+        later(IDLE_CHECK_INTERVAL, &MapFlow::startTutorialOrShowArrow);
     else if (isNext)
         triggerTutorial("returnToMap", &MapFlow::restoreArrow);
     else
@@ -153,7 +154,7 @@ void MapFlow::startTutorialOrShowArrow()
 void MapFlow::startTutorialWhenIdle()
 {
     if (isBusy())
-        later(CHECK_INTERVAL, &MapFlow::startTutorialWhenIdle);
+        later(IDLE_CHECK_INTERVAL, &MapFlow::startTutorialWhenIdle);
     else
         startTutorialOrShowArrow();
 }
@@ -214,7 +215,8 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
 void MapFlow::waitForGuideFlight()
 {
     if (_map.character().isFlyingInArea(_map.sheet().viewport()))
-        later(CHECK_INTERVAL, [this, queuePause = AutoPopController::current().pauseQueue()] { waitForGuideFlight(); });
+        later(IDLE_CHECK_INTERVAL,
+              [this, queuePause = AutoPopController::current().pauseQueue()] { waitForGuideFlight(); });
 }
 
 const IMapControl* MapFlow::getNextLevelForCharacter() const
@@ -243,7 +245,7 @@ void MapFlow::checkMoveToNextMap()
     if (_isWorldChangePending)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     if (_map.camera().isMoving()) // the camera returns from the last house
-        return void(later(CHECK_INTERVAL, &MapFlow::checkMoveToNextMap));
+        return void(later(IDLE_CHECK_INTERVAL, &MapFlow::checkMoveToNextMap));
     triggerTutorialOrContinue("finishMap", &MapFlow::checkChooseMap);
 }
 
@@ -257,7 +259,7 @@ void MapFlow::checkCompletedMaxLevel()
     if (UserModel::current().maxCompletedLevel() < UserModel::lastReleasedLevel())
         return;
     if (isBusy()) {
-        later(CHECK_INTERVAL, &MapFlow::checkCompletedMaxLevel);
+        later(IDLE_CHECK_INTERVAL, &MapFlow::checkCompletedMaxLevel);
         return;
     }
     hideEglArrow();
@@ -372,20 +374,21 @@ void MapFlow::showAllPoiPassedArrow()
 
 void MapFlow::showEglArrow()
 {
-    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isShownForTrigger("endGameLoop") ||
-        TutorialsModel::isShownForTrigger("moreLevel"))
+    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTutorialShownForTrigger("endGameLoop") ||
+        TutorialsModel::isTutorialShownForTrigger("moreLevel"))
         return showAllPoiPassedArrow();
     hideEglArrow();
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
     if (button.empty())
         return;
-    constexpr Point CORNER_OFFSET{22, 22};
+    constexpr Point ARROW_CORNER_OFFSET{22, 22};
     const Rect place = button.front().bounds;
     const bool isAslant = isEndlessLevelsButtonBelowOthers();
     Container& screen = *_map.sheet().parent(); // the arrow lies above the map, but below the screen's buttons
     _eglArrow = screen.addChildAt(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                               isAslant ? Point{place.x, place.y} + CORNER_OFFSET : Point{place.center().x, place.y},
+                               isAslant ? Point{place.x, place.y} + ARROW_CORNER_OFFSET
+                                        : Point{place.center().x, place.y},
                                {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = BOUNCE_DELAY}),
         screen.indexOf(_map.sheet()).value_or(0) + 1);
     _eglArrow->name = "eglArrow";

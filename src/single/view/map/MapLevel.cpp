@@ -66,10 +66,10 @@ void MapLevel::update()
 {
     setPlayable(true);
     setCurrent(false);
-    setShown(_levelNo <= UserModel::current().nextLevel());
+    setVisibleIfReleased(_levelNo <= UserModel::current().nextLevel());
 }
 
-void MapLevel::setShown(bool isShown)
+void MapLevel::setVisibleIfReleased(bool isShown)
 {
     setVisible(isShown && _levelNo <= UserModel::lastReleasedLevel() + 1);
 }

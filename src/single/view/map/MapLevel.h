@@ -23,7 +23,7 @@ public:
     void showCurrentLevel() { setCurrent(true); }
     void hideCurrentLevel() { setCurrent(false); }
     /// Shows or hides the level. Levels that are not released stay hidden, except the first of them.
-    void setShown(bool isShown);
+    void setVisibleIfReleased(bool isShown);
     /// Shows at most `most` of the friends whose highest level this is, and returns how many.
     int showFriends(int most, OccupiedAreas& areas) { return _friends->show(_levelNo, most, _isCurrent, areas); }
     /// Shows the level in grey: it can't be played yet.

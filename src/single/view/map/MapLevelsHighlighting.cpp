@@ -20,9 +20,9 @@ constexpr double HIGHLIGHT_EXTRA_HEIGHT = 10, HIGHLIGHT_TOP_MARGIN = 2;
 
 /// Puts the message beside all lit areas together. If it would cover a part of them there, it goes beside a single area
 /// or into a corner of the display stage.
-void placeBeside(const std::vector<Rect>& lit, DisplayObject& message)
+void placeMessageBeside(const std::vector<Rect>& lit, DisplayObject& message)
 {
-    constexpr Point GAP{10, 10};
+    constexpr Point MESSAGE_GAP{10, 10};
     const Rect stage = AlignUtil::stageRect();
     std::vector<Rect> seen;
     std::ranges::copy_if(lit, std::back_inserter(seen),
@@ -35,7 +35,7 @@ void placeBeside(const std::vector<Rect>& lit, DisplayObject& message)
     Point best;
     double least = std::numeric_limits<double>::max();
     for (const Rect& place : beside) {
-        AlignUtil::placeAround(place, &message, GAP);
+        AlignUtil::placeAround(place, &message, MESSAGE_GAP);
         double hidden = 0;
         for (const Rect& light : seen)
             hidden += intersect(message.bounds(), light).area();
@@ -76,7 +76,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     const char* text = mapControls.front()->isPoi() ? "panel_lookfor_items_poi" : "panel_lookfor_items_level";
     const Ref<TutorialMessage> message = addChild(make<TutorialMessage>(LangManager::current().getLang(text)));
     message->setTouchable(false);
-    placeBeside(lit, *message);
+    placeMessageBeside(lit, *message);
     for (size_t i = 0; i < mapControls.size(); ++i)
         if (i == 0 || !coversTooMuchOf(*message, lights[i])) {
             _mapControls.emplace_back(mapControls[i]);

@@ -20,7 +20,8 @@
 namespace {
 
 constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
-constexpr double NEXT_STEP_DELAY = 0.5; // the map shows what comes next so many seconds after the last key has landed
+constexpr double DELAY_AFTER_KEYS_LANDED =
+    0.5; // the map shows what comes next so many seconds after the last key has landed
 
 } // namespace
 
@@ -78,10 +79,10 @@ void MapLock::showGate()
 /// old picture to its doorway, because the shadows of two whole pictures would look too dark.
 void MapLock::openDoor()
 {
-    constexpr Rect DOORWAY{-46, -44, 92, 92}; // relative to the middle of the gate
+    constexpr Rect DOORWAY_BOUNDS{-46, -44, 92, 92}; // relative to the middle of the gate
     const Ref<Image> door = addChildAt(make<Image>(AssetsManager::current().getTexture(name + "Closed")), 1);
-    const Ref<Quad> mask = make<Quad>(DOORWAY.width, DOORWAY.height);
-    mask->setPosition(offset("center") + Point{DOORWAY.x, DOORWAY.y});
+    const Ref<Quad> mask = make<Quad>(DOORWAY_BOUNDS.width, DOORWAY_BOUNDS.height);
+    mask->setPosition(offset("center") + Point{DOORWAY_BOUNDS.x, DOORWAY_BOUNDS.y});
     door->setMask(mask);
     door->setTouchable(false);
     tween(*door, OPEN_TIME, {.alpha = 0})
@@ -139,7 +140,7 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
 double MapLock::finishItemsFlying()
 {
     setTouchable(true);
-    return NEXT_STEP_DELAY;
+    return DELAY_AFTER_KEYS_LANDED;
 }
 
 void MapLock::showItemTargets()

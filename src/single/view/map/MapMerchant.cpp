@@ -47,7 +47,7 @@ int MapMerchant::parcelNumber(int levelNo) const
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if ((levelNo == merchant.unopenedParcelLevel() && levelNo != _openingLevelNo) ||
+    if ((levelNo == merchant.unopenedParcelLevel() && levelNo != _openingParcelLevelNo) ||
         (isAhead && !merchant.willStartMerchantPanel() && merchant.canShowTime() &&
          merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
@@ -63,7 +63,7 @@ void MapMerchant::update()
         else
             addParcel(*level, parcel);
     }
-    _wasUpdated = true;
+    _hadFirstUpdate = true;
 }
 
 void MapMerchant::placeParcels(OccupiedAreas& areas)
@@ -82,7 +82,7 @@ void MapMerchant::placeParcels(OccupiedAreas& areas)
 /// parcel's own level, and not where the guide will stand.
 Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
 {
-    constexpr double MAX_OVERLAP = 0.2, MAX_HIDDEN_SHARE = 0.4, SEARCH_STEP = 8, MAX_DISTANCE = 64,
+    constexpr double MAX_PARCEL_OVERLAP = 0.2, MAX_HIDDEN_SHARE = 0.4, SEARCH_STEP = 8, MAX_DISTANCE = 64,
                      DISTANCE_DIVISOR = 120, MARGIN = 12;
     const MapLevel& level = *_map.levels().at(levelNo);
     const Point usual = level.prizePos();
@@ -99,7 +99,7 @@ Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
         });
     };
     const Rect own = roomAt(usual);
-    if (areas.overlapAt(own, &level) <= MAX_OVERLAP &&
+    if (areas.overlapAt(own, &level) <= MAX_PARCEL_OVERLAP &&
         intersect(own, level.visibleBounds()).area() <= MAX_HIDDEN_SHARE * own.area())
         return usual;
     for (const int near : {levelNo - 1, levelNo})
@@ -136,7 +136,7 @@ void MapMerchant::addParcel(MapLevel& level, int parcel)
     const int levelNo = level.levelNo(), next = UserModel::current().nextLevel();
     const bool canBePlayed = levelNo <= next && level.isVisible(); // false for a level that is hidden behind a gate
     if (!canBePlayed) {
-        level.setShown(true);
+        level.setVisibleIfReleased(true);
         level.disableLevel();
         level.enableForCharacter = false;
     }
@@ -144,7 +144,7 @@ void MapMerchant::addParcel(MapLevel& level, int parcel)
     if (!gift) {
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(PARCEL_SCALE);
-        if (_wasUpdated)
+        if (_hadFirstUpdate)
             tweenFrom(*gift, FADE_IN_TIME, {.alpha = 0});
     }
     gift->setTakesLevelTaps(!canBePlayed);
@@ -207,7 +207,7 @@ void MapMerchant::handOverParcel(int levelNo)
         return;
     const auto corner = gift->second->getGlobalPos(), farCorner = gift->second->getGlobalSize();
     const int index = gift->second->index();
-    _openingLevelNo = levelNo;
+    _openingParcelLevelNo = levelNo;
     removeParcel(levelNo);
     if (corner && farCorner)
         Context::dispatcher().send(MerchantEvent::REWARD_ANIMATION_POS,

@@ -27,11 +27,11 @@
 namespace {
 
 constexpr double NEXT_PANEL_DELAY = 0.5; // seconds until the next panel may open if nothing flies
-constexpr double FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
-constexpr double CAMERA_DELAY = 0.1, CAMERA_TIME = 1.2;
+constexpr double ITEM_FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
+constexpr double CAMERA_MOVE_DELAY = 0.1, CAMERA_TIME = 1.2;
 constexpr double FIRST_GATE_CAMERA_OFFSET = 50; // the camera shows a point below the first gate
 constexpr double COIN_OFFSET = 40, KEY_OFFSET = 20;
-constexpr double OPEN_GATE_TIME = 1.2;
+constexpr double OPEN_GATE_DISPLAY_TIME = 1.2;
 constexpr int LAST_FUNNEL_LEVEL = 3;
 
 } // namespace
@@ -133,7 +133,7 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
         const bool isKey = flight.item == ItemsModel::KEY;
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
-        delay = wait + FLIGHT_INTERVAL * static_cast<double>(i);
+        delay = wait + ITEM_FLIGHT_INTERVAL * static_cast<double>(i);
         rest = hop.animate(*icon, HOP_INTERVAL * static_cast<double>(i));
         if (std::ranges::find(_flightTargets, flight.target) == _flightTargets.end())
             _flightTargets.push_back(flight.target);
@@ -151,7 +151,7 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
     const Point look = farthest.distance > MAX_DISTANCE
                            ? farthest.target->pos() + Point{0, isFirstGate ? FIRST_GATE_CAMERA_OFFSET : 0}
                            : _map.sheet().getMapPos().center;
-    _map.camera().focusLater(look, farthest.target->slotsBounds(), delay + CAMERA_DELAY, CAMERA_TIME);
+    _map.camera().focusLater(look, farthest.target->slotsBounds(), delay + CAMERA_MOVE_DELAY, CAMERA_TIME);
     return rest;
 }
 
@@ -218,7 +218,7 @@ void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 {
     _areRewardsPending = false;
     _map.update(false);
-    later(OPEN_GATE_TIME, [queuePause] {});
+    later(OPEN_GATE_DISPLAY_TIME, [queuePause] {});
 }
 
 void MapRewards::reportFunnelStep(const char* step) const

@@ -12,7 +12,7 @@ MoreLevels::MoreLevels()
     const LayoutParts parts(*this, "MoreLevels");
     parts.image("bg", "moreLevelsBg");
     _label = parts.text("label", "");
-    _date = parts.text("date", "");
+    _releaseDate = parts.text("date", "");
     showTexts();
     listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &MoreLevels::showTexts);
 }
@@ -22,5 +22,5 @@ void MoreLevels::showTexts()
     const LangManager& texts = LangManager::current();
     _label->setText(texts.getLang("more_level_coming_soon"));
     const std::string date = Context::config()["LEVELS_BATCHING"]["releaseDate"].text();
-    _date->setText(date.empty() ? texts.getLang("more_level_soon") : date);
+    _releaseDate->setText(date.empty() ? texts.getLang("more_level_soon") : date);
 }

@@ -9,7 +9,7 @@ public:
     MoreLevels();
 
 private:
-    Ref<TextField> _label, _date;
+    Ref<TextField> _label, _releaseDate;
 
     void showTexts();
 };

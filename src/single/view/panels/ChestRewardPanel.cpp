@@ -63,7 +63,7 @@ void ChestRewardPanel::build()
 /// Puts the rewards into one row, each in front of a light.
 void ChestRewardPanel::createRewards()
 {
-    constexpr double ICON_TO_LIGHT_RATIO = 0.66; // the size of a picture, as a part of the light behind it
+    constexpr double ICON_TO_LIGHT_SIZE_RATIO = 0.66; // the size of a picture, as a part of the light behind it
     const LayoutParts parts(*_content, LAYOUT);
     _rewards = parts.row("rewards");
     for (const Reward& reward : rewards()) {
@@ -71,7 +71,7 @@ void ChestRewardPanel::createRewards()
         const LayoutParts inCell(*cell, LAYOUT);
         const Ref<Image> light = inCell.image("shineSupport", "shineSupport");
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
-        AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_TO_LIGHT_RATIO});
+        AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_TO_LIGHT_SIZE_RATIO});
         inCell.text("txtReward", reward.amount);
         _rewards->addChild(cell);
     }

@@ -97,7 +97,7 @@ void LevelTools::onBoardStart()
 /// Shows a warning if one golden tile covers the other, because such a pair can't be matched.
 void LevelTools::warnIfGoldenPairBlocked()
 {
-    constexpr double WARNING_TIME = 10, FADE_TIME = 0.3;
+    constexpr double WARNING_SECONDS = 10, FADE_TIME = 0.3;
     if (!BoardUtils::exists())
         return;
     const TileGrid& grid = BoardUtils::current().grid();
@@ -113,7 +113,7 @@ void LevelTools::warnIfGoldenPairBlocked()
     warning->setColor(0xFFFFFF);
     warning->setEffects({TextEffect::glow(0, 1, 2, 10)});
     warning->setTouchable(false);
-    tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_TIME).then([own = warning.get()] { own->dispose(); });
+    tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_SECONDS).then([own = warning.get()] { own->dispose(); });
     _goldenPairWarning = warning.get();
     updateLayout();
 }

@@ -78,7 +78,7 @@ constexpr double BUTTON_SPACING = 144; // height of a round button with the gap 
 constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 
 // Seconds after which the screen checks whether it can take touches, even if no `CHECK_MAP_AVAILABLE` has arrived.
-constexpr double MAX_UNTOUCHABLE_TIME = 8;
+constexpr double MAP_TOUCH_CHECK_DELAY = 8;
 
 constexpr double AD_BUTTON_DELAY = 1.5, AD_BUTTON_SLIDE_TIME = 0.5, AD_BUTTON_SLIDE_DISTANCE = 200;
 constexpr double STORY_UPDATE_DELAY = 1.5, NEXT_FRAME_DELAY = 0.001;
@@ -125,7 +125,7 @@ void MapScreen::show(const InitObject& init)
     const auto map = init.as<MapInit>();
     LevelsModel::SELECTED_MAP = chooseWorld(map);
     unloadPreviousWorld();
-    createSheet();
+    createTouchSheet();
     createTopBar();
     createBottomBar();
     createLeftButtons();
@@ -138,7 +138,7 @@ void MapScreen::show(const InitObject& init)
     updateLayout();
     setTouchable(false);
     // The map takes no taps at first, because panels may open as soon as the loading curtain has opened.
-    later(MAX_UNTOUCHABLE_TIME, &MapScreen::onCheckAvailable);
+    later(MAP_TOUCH_CHECK_DELAY, &MapScreen::onCheckAvailable);
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::updateLayout);
@@ -222,7 +222,7 @@ void MapScreen::onCheckAvailable()
 
 // ---- children
 
-void MapScreen::createSheet()
+void MapScreen::createTouchSheet()
 {
     _map = make<Map>(LevelsModel::SELECTED_MAP);
     _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));

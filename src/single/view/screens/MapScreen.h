@@ -59,7 +59,7 @@ private:
     Ref<SettingsBar> _settingsBar;
 
     static MapScreen* shown();
-    void createSheet();
+    void createTouchSheet();
     void createTopBar();
     void createBottomBar();
     void createLeftButtons();

@@ -122,14 +122,14 @@ void allowTouchesOnBoard(TutorialVO& step)
 }
 
 /// The player may also match a different pair than the highlighted one.
-void prepareMatch(TutorialVO& step)
+void prepareMatchStep(TutorialVO& step)
 {
     highlightPair(step, "");
     placeMessageBelow(step, 50);
     allowTouchesOnBoard(step);
 }
 
-void prepareGoldenPair(TutorialVO& step)
+void prepareGoldenPairStep(TutorialVO& step)
 {
     highlightPair(step, TaskVO::COLLECT_GOLDEN_TASK);
     placeMessageBelow(step, 20);
@@ -216,7 +216,7 @@ TutorialStep specialTilesStep(const char* id, std::string_view kind, const char*
 {
     return {.id = id,
             .isDue = [kind] { return canRemove(specialTiles(kind)); },
-            .shownFunnelStep = shown,
+            .funnelStepWhenShown = shown,
             .prepare = [kind](TutorialVO& step) { highlightSpecialTiles(step, kind); }};
 }
 
@@ -274,7 +274,7 @@ void highlightBooster(TutorialVO& step, const char* helper)
         TutorialStep::highlight(step, {gameScreen()->getHelperAsTutorialBubble(helper)});
 }
 
-void prepareBooster(TutorialVO& step, const char* helper)
+void prepareBoosterStep(TutorialVO& step, const char* helper)
 {
     constexpr double ARROW_SPACE = 150;
     if (gameScreen())
@@ -295,7 +295,7 @@ void finishBoosterStep()
     HelpersModel::current().restoreAllCosts();
 }
 
-void prepareShuffle(TutorialVO& step)
+void prepareShuffleStep(TutorialVO& step)
 {
     TutorialsModel::isBoosterReshuffleStart = true;
     HelpersModel::current().makeZeroCost(HelpersModel::SHUFFLE);
@@ -329,9 +329,9 @@ TutorialStep boosterStep(const char* id, const char* helper, const char* shown, 
     return {.id = id,
             .isDue = canUseBooster(helper),
             .helper = helper,
-            .shownFunnelStep = shown,
-            .closedFunnelStep = closed,
-            .prepare = [helper](TutorialVO& step) { prepareBooster(step, helper); },
+            .funnelStepWhenShown = shown,
+            .funnelStepWhenClosed = closed,
+            .prepare = [helper](TutorialVO& step) { prepareBoosterStep(step, helper); },
             .onRead = [helper] { giveBoosters(helper); },
             .onEnd = finishBoosterStep};
 }
@@ -360,7 +360,7 @@ void highlightUsableBoosters(TutorialVO& step)
     TutorialStep::highlight(step, boosters);
 }
 
-void prepareClock(TutorialVO& step)
+void prepareClockStep(TutorialVO& step)
 {
     highlightBooster(step, HelpersModel::CLOCK);
     if (!step.bubbles.empty()) {
@@ -372,10 +372,10 @@ void prepareClock(TutorialVO& step)
         step.textParams = {std::to_string(clock->extraTime())};
 }
 
-void prepareBomb(TutorialVO& step)
+void prepareBombStep(TutorialVO& step)
 {
     TutorialsModel::isBoosterBombStart = true;
-    prepareBooster(step, HelpersModel::BOMB);
+    prepareBoosterStep(step, HelpersModel::BOMB);
 }
 
 /// The tile that the bomb has hit. Null if the bomb was not thrown or if the tile has been removed.
@@ -473,46 +473,46 @@ const TutorialStep::Registration levelSteps{
     // ---- first levels
     {.id = "level1_1_match",
      .isDue = hasPair(""),
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL1_1,
-     .prepare = prepareMatch},
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL1_1,
+     .prepare = prepareMatchStep},
     {.id = "level1_2_match",
      .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
      .delay = 0.3,
      .prepare = highlightBoardAndPauseButton},
     {.id = "level1_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL1_2,
-     .prepare = prepareGoldenPair},
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL1_2,
+     .prepare = prepareGoldenPairStep},
     {.id = "level8_1_goldenTiles",
      .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL8_1,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL8_1,
      .prepare = highlightTask(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_2_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL8_2,
-     .prepare = prepareGoldenPair},
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL8_2,
+     .prepare = prepareGoldenPairStep},
     {.id = "level3_1_helper",
      .isDue = hasNoFreePair,
      .leadsToPanel = true,
-     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
      .prepare = prepareShuffleMessage},
     {.id = "level3_2_helper",
      .isDue = [] { return PopUpManager::current().getPanel<NoPossibleMovesAlert>(); },
-     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
-     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
-     .prepare = prepareShuffle,
+     .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
+     .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
+     .prepare = prepareShuffleStep,
      .onEnd = finishBoosterStep},
     {.id = "bad_tiles_click1",
      .isDue = [] { return canMatchTiles() && board()->hasUnexplainedBlockedTile(); },
      .isRepeatable = true,
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
      .prepare = prepareBlockedTiles(1),
      .onEnd = finishFirstBlockedTilesStep},
     {.id = "bad_tiles_click2",
      .isDue = canMatchTiles,
      .isRepeatable = true,
      .replacesPreviousStep = true,
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
      .prepare = prepareBlockedTiles(2),
      .onEnd = finishSecondBlockedTilesStep},
     {.id = "idle_tutorial", .isDue = canUseBooster(Helpers::MAG_GLASS), .isRepeatable = true},
@@ -533,45 +533,45 @@ const TutorialStep::Registration levelSteps{
     {.id = "level2_3_flowers", // shown after the level has been won
      .isDue = hasFlower,
      .isReached = isFirstFlowersLevel,
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_FLOWER,
-     .closedFunnelStep = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_FLOWER,
+     .funnelStepWhenClosed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
      .prepare = highlightFlower},
 
     // ---- time and tasks
     {.id = "level_passed_ready",
      .isDue = hasTimeLimit,
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
      .prepare = highlightTime},
     {.id = "level_passed_task",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isReached = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isReached = [] { return !hasWonGems(); },
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL22_1,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL22_1,
      .prepare = highlightGems},
     {.id = "level22_2_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isRepeatable = true,
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL22_2,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL22_2,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "poi_2_ready",
      .isDue = hasTimeLimit,
-     .shownFunnelStep = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
      .prepare = highlightTime},
     {.id = "poi_2_1_helper",
      .isDue = hasTimeLimit,
-     .shownFunnelStep = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
      .prepare = highlightTime},
     {.id = "poi_2_2_helper",
      .isDue = canUseBooster(Helpers::BOMB),
      .givenHelper = Helpers::BOMB,
      .sameContentId = "level_helper_bomb",
-     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
-     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
-     .prepare = prepareBomb,
+     .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .prepare = prepareBombStep,
      .onRead = [] { giveBoosters(Helpers::BOMB); },
      .onEnd = finishBoosterStep},
 
@@ -581,7 +581,7 @@ const TutorialStep::Registration levelSteps{
     {.id = "level2_2_1_helper",
      .isDue = canUseBooster(Helpers::LAMP),
      .leadsToPanel = true,
-     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
      .prepare = highlightFreeTiles},
     withGivenBooster(boosterStep("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
                                  Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
@@ -593,22 +593,22 @@ const TutorialStep::Registration levelSteps{
     boosterStep("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
      .isDue = canMatchTiles,
-     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
+     .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
      .onRead = [] { giveBoosters(Helpers::UNLOCK_ALL_LOCKS); },
      .onEnd = finishBoosterStep},
     {.id = "level_clock_helper",
      .isDue = canUseBooster(Helpers::CLOCK),
      .helper = Helpers::CLOCK,
-     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
-     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
-     .prepare = prepareClock,
+     .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
+     .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
+     .prepare = prepareClockStep,
      .onEnd = finishBoosterStep},
     {.id = "level_helper_bomb",
      .isDue = canUseBooster(Helpers::BOMB),
      .helper = Helpers::BOMB,
-     .shownFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
-     .closedFunnelStep = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
-     .prepare = prepareBomb,
+     .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .prepare = prepareBombStep,
      .onRead = [] { giveBoosters(Helpers::BOMB); },
      .onEnd = finishBoosterStep},
     {.id = "level1_helper_bomb",

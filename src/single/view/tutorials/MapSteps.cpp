@@ -104,7 +104,7 @@ void scrollAndDisableDragging(const IMapControl* node)
 // ---- path to the next level
 
 /// Shows the message above the guide and an arrow on the path in front of him. The map is not darkened.
-void preparePath(TutorialVO& step)
+void preparePathStep(TutorialVO& step)
 {
     constexpr double GUIDE_HEIGHT = 250; // the height of the guide above the first levels
     Map* map = MapScreen::shownMap();
@@ -119,7 +119,7 @@ void preparePath(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, GUIDE_HEIGHT});
 }
 
-void unlockMap()
+void enableMapTouches()
 {
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(true);
@@ -154,7 +154,7 @@ void placeMessageBelow(TutorialVO& step, double distance)
     TutorialStep::placeMessage(step, Side::BELOW, {place.center().x, place.bottom() + distance});
 }
 
-void prepareFirstHouse(TutorialVO& step)
+void prepareFirstHouseStep(TutorialVO& step)
 {
     scrollAndDisableDragging(nodeOf(Levels::FIRST_POI));
     highlightHouse(step, Levels::FIRST_POI, false);
@@ -171,14 +171,14 @@ std::function<void(TutorialVO&)> prepareHouse(int levelNo)
     };
 }
 
-void prepareUnfinishedHouse(TutorialVO& step)
+void prepareUnfinishedHouseStep(TutorialVO& step)
 {
     const int house = MapScreen::getLowestUnpassedPoi();
     scrollAndDisableDragging(nodeOf(house));
     highlightHouse(step, house, true);
 }
 
-void prepareGate(TutorialVO& step)
+void prepareGateStep(TutorialVO& step)
 {
     if (const Map* map = MapScreen::shownMap())
         scrollAndDisableDragging(map->lock(1));
@@ -250,7 +250,7 @@ bool isFirstHouseClosed()
 }
 
 /// Players who own a key have already won a house, so the tutorial about houses is skipped.
-bool hasNoKey()
+bool hasNoGateKey()
 {
     return ItemsModel::current().getAmount(ItemsModel::KEY) == 0 &&
            !UserModel::current().isLockOpened(Levels::FIRST_GATE);
@@ -297,60 +297,60 @@ const TutorialStep::Registration mapSteps{
     {.id = "level2_1_advance",
      .isDue = isMapShown,
      .isReached = [] { return wonLevelCount() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].integer(); },
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .onBegin = closePanels,
-     .prepare = preparePath,
-     .onEnd = unlockMap},
+     .prepare = preparePathStep,
+     .onEnd = enableMapTouches},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
      .isReached = [] { return wonLevelCount() == 1; },
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .onBegin = closePanels,
      .prepare = highlightSecondLevel,
      .onEnd = enableMapDragging},
     {.id = "poi1_meet",
      .isDue = isFirstHouseClosed,
-     .isReached = hasNoKey,
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
-     .closedFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
-     .prepare = prepareFirstHouse,
+     .isReached = hasNoGateKey,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
+     .funnelStepWhenClosed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
+     .prepare = prepareFirstHouseStep,
      .onEnd = enableMapDragging},
     {.id = "poi1_advance",
      .isDue = isHouseUnfinished(Levels::FIRST_POI),
      .isReached = isNextHouse(Levels::FIRST_POI),
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI12,
-     .closedFunnelStep = "clickPOI1",
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI12,
+     .funnelStepWhenClosed = "clickPOI1",
      .onBegin = closeAndCancelPanels,
      .prepare = prepareHouse(Levels::FIRST_POI),
      .onEnd = enableMapDragging},
     {.id = "poi2_advance",
      .isDue = isHouseUnfinished(Levels::SECOND_POI),
      .isReached = isNextHouse(Levels::SECOND_POI),
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI2,
-     .closedFunnelStep = "clickPOI2",
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI2,
+     .funnelStepWhenClosed = "clickPOI2",
      .onBegin = closeAndCancelPanels,
      .prepare = prepareHouse(Levels::SECOND_POI),
      .onEnd = enableMapDragging},
     {.id = "gate1_meet",
      .isDue = isMapShown,
      .isReached = hasGateKeys(1),
-     .shownFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
-     .closedFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
-     .prepare = prepareGate,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
+     .funnelStepWhenClosed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
+     .prepare = prepareGateStep,
      .onEnd = enableMapDragging},
     {.id = "gate2_meet",
      .isDue = isMapShown,
      .isReached = hasGateKeys(2),
-     .shownFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
-     .closedFunnelStep = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
-     .prepare = prepareGate,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
+     .funnelStepWhenClosed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
+     .prepare = prepareGateStep,
      .onEnd = enableMapDragging},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_POI; }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareUnfinishedHouse,
+     .prepare = prepareUnfinishedHouseStep,
      .onEnd = enableMapDragging},
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
@@ -358,7 +358,7 @@ const TutorialStep::Registration mapSteps{
          [](int house) { return house == Levels::THIRD_POI && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareUnfinishedHouse,
+     .prepare = prepareUnfinishedHouseStep,
      .onEnd = enableMapDragging},
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
@@ -366,7 +366,7 @@ const TutorialStep::Registration mapSteps{
          [](int house) { return house == Levels::THIRD_POI && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareUnfinishedHouse,
+     .prepare = prepareUnfinishedHouseStep,
      .onEnd = enableMapDragging},
     {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
     {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = insertReleaseDate},

@@ -25,7 +25,7 @@ using Side = TutorialStep::Side;
 /// Highlights areas that a method of the open panel returns. Returns false if the panel is not open or has no such
 /// areas.
 template <class P, class Places>
-bool highlightIn(TutorialVO& step, Places (P::*places)() const)
+bool highlightInPanel(TutorialVO& step, Places (P::*places)() const)
 {
     const P* panel = PopUpManager::current().getPanel<P>();
     return panel && TutorialStep::highlight(step, {(panel->*places)()});
@@ -39,11 +39,11 @@ bool isPanelOpen()
 
 void highlightPlayButton(TutorialVO& step)
 {
-    if (highlightIn(step, &LevelStartPanel::getPlayButtonAsTutorialBubble))
+    if (highlightInPanel(step, &LevelStartPanel::getPlayButtonAsTutorialBubble))
         step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
 }
 
-bool isMediumNext()
+bool isNextDifficultyMedium()
 {
     const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
     return panel && panel->isMediumDifficultyNext();
@@ -51,7 +51,7 @@ bool isMediumNext()
 
 void highlightMediumCard(TutorialVO& step)
 {
-    if (!highlightIn(step, &LevelStartPanel::getMediumTypeAsTutorialBubble))
+    if (!highlightInPanel(step, &LevelStartPanel::getMediumTypeAsTutorialBubble))
         return;
     const Rect& card = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::BELOW, {card.center().x, card.bottom() + 5});
@@ -60,7 +60,7 @@ void highlightMediumCard(TutorialVO& step)
 /// The item is highlighted, too, but only the button can be tapped.
 void highlightPlayButtonAndItem(TutorialVO& step)
 {
-    if (highlightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems))
+    if (highlightInPanel(step, &LevelStartPanel::getBubblesForPlayAgainItems))
         step.touchBubbles.resize(1);
 }
 
@@ -76,7 +76,7 @@ void highlightSecondChest(TutorialVO& step)
 
 void highlightClaimButton(TutorialVO& step)
 {
-    if (!highlightIn(step, &ChestsPanel::getCloseAsTutorialBubble))
+    if (!highlightInPanel(step, &ChestsPanel::getCloseAsTutorialBubble))
         return;
     step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
     TutorialStep::placeMessage(step, Side::ON, AlignUtil::screenCenter());
@@ -104,7 +104,7 @@ void highlightHousePlayButton(TutorialVO& step)
 void highlightLastKey(TutorialVO& step)
 {
     constexpr double MESSAGE_MARGIN = 10;
-    if (!highlightIn(step, &PoiStartPanel::getKeyAsTutorialBubble))
+    if (!highlightInPanel(step, &PoiStartPanel::getKeyAsTutorialBubble))
         return;
     const Rect& key = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - MESSAGE_MARGIN});
@@ -112,7 +112,7 @@ void highlightLastKey(TutorialVO& step)
 
 void highlightUnlimitedTime(TutorialVO& step)
 {
-    if (!highlightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
+    if (!highlightInPanel(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
         return;
     constexpr double ARROW_SPACE = 150;
     const Rect& button = step.bubbles.front().bounds;
@@ -124,7 +124,7 @@ void highlightUnlimitedTime(TutorialVO& step)
 }
 
 /// The text depends on the category of the event.
-void setWarningText(TutorialVO& step, const std::string& text)
+void setResetWarningText(TutorialVO& step, const std::string& text)
 {
     const LiveOpsModel& events = LiveOpsModel::current();
     if (const LiveOpVO* event = events.currentOpVO())
@@ -134,8 +134,8 @@ void setWarningText(TutorialVO& step, const std::string& text)
 
 void prepareGiveUpWarning(TutorialVO& step)
 {
-    setWarningText(step, "tutorial_fail_reset_");
-    if (!highlightIn(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles))
+    setResetWarningText(step, "tutorial_fail_reset_");
+    if (!highlightInPanel(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles))
         return;
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x - 5;
@@ -145,8 +145,8 @@ void prepareGiveUpWarning(TutorialVO& step)
 /// The message covers the pictures, so that the alert's question can still be read.
 void prepareExitWarning(TutorialVO& step)
 {
-    setWarningText(step, "tutorial_exit_reset_");
-    if (highlightIn(step, &ExitGameAlert::getAllButtonAsTutorialBubbles))
+    setResetWarningText(step, "tutorial_exit_reset_");
+    if (highlightInPanel(step, &ExitGameAlert::getAllButtonAsTutorialBubbles))
         TutorialStep::placeMessage(step, Side::ON,
                                    PopUpManager::current().getPanel<ExitGameAlert>()->picturesBounds().center());
 }
@@ -169,7 +169,7 @@ bool isFirstChestChoice()
 }
 
 /// The house whose start panel is open; 0 for none.
-int openHouseNumber()
+int shownHouseNumber()
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
     return panel ? panel->poiLevelNo() : 0;
@@ -177,7 +177,7 @@ int openHouseNumber()
 
 bool isFirstHouse()
 {
-    return openHouseNumber() == LevelsModel::FIRST_POI;
+    return shownHouseNumber() == LevelsModel::FIRST_POI;
 }
 
 bool isUnlimitedTimeFree()
@@ -190,9 +190,9 @@ bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return openHouseNumber() == LevelsModel::THIRD_POI && std::ranges::count_if(houses, [&user](const LevelVO* each) {
-                                                              return !user.isLevelFinished(each->number);
-                                                          }) == 1;
+    return shownHouseNumber() == LevelsModel::THIRD_POI && std::ranges::count_if(houses, [&user](const LevelVO* each) {
+                                                               return !user.isLevelFinished(each->number);
+                                                           }) == 1;
 }
 
 bool areItemsMissing()
@@ -208,11 +208,11 @@ using Funnel = FunnelController;
 const TutorialStep::Registration panelSteps{
     {.id = "level2_2_play",
      .isDue = isPanelOpen<LevelStartPanel>,
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
      .prepare = highlightPlayButton},
     {.id = "level_passed_start",
-     .isDue = isMediumNext,
-     .shownFunnelStep = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
+     .isDue = isNextDifficultyMedium,
+     .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
      .prepare = highlightMediumCard},
     {.id = "level_again_start_i",
      .isDue = isEarlierLevelRepeated,
@@ -221,23 +221,23 @@ const TutorialStep::Registration panelSteps{
     {.id = "level_again_start_s",
      .isDue = isEarlierLevelRepeated,
      .isRepeatable = true,
-     .prepare = [](TutorialVO& step) { highlightIn(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
+     .prepare = [](TutorialVO& step) { highlightInPanel(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
     {.id = "level2_4_prize",
      .isDue = isPanelOpen<ChestsPanel>,
      .isReached = isFirstChestChoice,
-     .shownFunnelStep = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
-     .closedFunnelStep = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
+     .funnelStepWhenShown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
+     .funnelStepWhenClosed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
      .prepare = highlightSecondChest},
     {.id = "level2_5_advance",
      .isDue = isPanelOpen<ChestsPanel>,
      .isReached = isFirstChestChoice,
-     .closedFunnelStep = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
+     .funnelStepWhenClosed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
      .prepare = highlightClaimButton,
      .onRead = reportClaim},
     {.id = "poi1_start",
      .isDue = isPanelOpen<PoiStartPanel>,
      .isReached = isFirstHouse,
-     .shownFunnelStep = Funnel::FUNNEL_TUTORIAL_POI13,
+     .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = highlightHousePlayButton},
     {.id = "poi2_start",
      .isDue = isPanelOpen<PoiStartPanel>,
@@ -252,7 +252,7 @@ const TutorialStep::Registration panelSteps{
      .isDue = isPanelOpen<PoiUnlockPanel>,
      .isReached = areItemsMissing,
      .isRepeatable = true,
-     .prepare = [](TutorialVO& step) { highlightIn(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
+     .prepare = [](TutorialVO& step) { highlightInPanel(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
     {.id = "fail_reset_training_progress",
      .isDue = isPanelOpen<NoPossibleMovesAlert>,
      .isRepeatable = true,

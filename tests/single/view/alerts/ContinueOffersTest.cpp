@@ -86,7 +86,7 @@ TEST_F(ContinueOffersTest, each_choice_continues_the_level_once)
 TEST_F(ContinueOffersTest, the_offer_closes_if_another_screen_opens)
 {
     Progress::winLevelsUpTo(2);
-    LevelPlayer::removeAllMatches();
+    LevelPlayer::leaveNoFreePair();
     Context::dispatcher().send(BoardEvent::BOARD_STABLE);
     ASSERT_TRUE(player.playUntil(isOpen));
     dynamic_cast<StartScreen&>(*ScreensManager::current().getScreen(ScreensMap::START_SCREEN)).setCurrentScreen();

@@ -36,12 +36,12 @@ TEST_F(TasksBarTest, a_sound_plays_when_the_gems_of_the_golden_pair_reach_the_ba
 /// The map can open while the gems are still flying, for example if another player signs in.
 TEST_F(TasksBarTest, gems_stay_below_the_loading_curtain_and_are_disposed_with_the_level)
 {
-    constexpr double GEMS_DELAY = 1.9; // seconds until the gems of the pair start to fly
+    constexpr double SECONDS_UNTIL_GEMS_FLY = 1.9; // seconds until the gems of the pair start to fly
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(GOLD_LEVEL));
     ASSERT_TRUE(
         player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followSolution(); }));
-    run->play(GEMS_DELAY);
+    run->play(SECONDS_UNTIL_GEMS_FLY);
     const Ref<Container> counter = LevelPlayer::gameScreen().taskCounter();
     ASSERT_GT(counter->childCount(), 0u);
     const Ref<DisplayObject> gem = counter->childAt(0);

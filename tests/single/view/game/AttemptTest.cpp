@@ -265,7 +265,7 @@ TEST_F(AttemptTest, the_game_offers_the_players_own_shuffle_before_it_sells_one)
         for (const char* button : {"useButton", "helperButton"}) {
             player.followSolution();
             run->play(2);
-            LevelPlayer::removeAllMatches();
+            LevelPlayer::leaveNoFreePair();
             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             ASSERT_TRUE(player.playUntil(isOfferOpen));
             run->play(1);
@@ -292,7 +292,7 @@ TEST_F(AttemptTest, a_player_without_coins_loses_only_one_life)
             run->play(2);
             GameRun::setCoins(0);
             if (!isTimeout) {
-                LevelPlayer::removeAllMatches();
+                LevelPlayer::leaveNoFreePair();
                 Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             }
             ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));

@@ -256,10 +256,10 @@ TEST_F(BoardTest, gems_and_hints_are_visible_on_every_symbol)
     };
     /// Returns how much of the tile (0 to 1) has clearly changed.
     const auto changedPart = [](const std::vector<Light>& from, const std::vector<Light>& to, double Light::*light) {
-        constexpr double MIN_DIFFERENCE = 60;
+        constexpr double MIN_LIGHT_DIFFERENCE = 60;
         double count = 0;
         for (size_t i = 0; i < from.size(); ++i)
-            count += std::abs(from[i].*light - to[i].*light) > MIN_DIFFERENCE;
+            count += std::abs(from[i].*light - to[i].*light) > MIN_LIGHT_DIFFERENCE;
         return count / static_cast<double>(from.size());
     };
     constexpr int TILE_WIDTH = 78, TILE_HEIGHT = 96, CORNER = 30;

@@ -69,8 +69,8 @@ TEST_F(CometTailTest, the_number_of_stars_is_limited_and_shared_by_all_tails)
     }
     std::map<const Container*, size_t> countSums;
     // the test lasts half a minute, so that random differences between the tails even out
-    constexpr size_t SAMPLES = 100;
-    for (size_t i = 0; i < SAMPLES; ++i) {
+    constexpr size_t SAMPLE_COUNT = 100;
+    for (size_t i = 0; i < SAMPLE_COUNT; ++i) {
         play(0.3);
         size_t totalCount = 0;
         for (const Ref<Container>& parentView : parentViews) {
@@ -81,7 +81,7 @@ TEST_F(CometTailTest, the_number_of_stars_is_limited_and_shared_by_all_tails)
     }
     for (const auto& [parentView, count] : countSums)
         // each tail must have at least a quarter of the average
-        EXPECT_GT(count, SAMPLES * CometTail::MAX_STARS / parentViews.size() / 4);
+        EXPECT_GT(count, SAMPLE_COUNT * CometTail::MAX_STARS / parentViews.size() / 4);
 }
 
 TEST_F(CometTailTest, views_with_stars_can_be_disposed_at_any_time)

@@ -103,7 +103,7 @@ TEST_F(LevelReportsTest, the_times_of_the_first_and_last_start_of_a_level_are_st
 {
     const auto startTimes = [] {
         const LevelResultVO& level = *UserModel::current().user()->level(41);
-        return std::pair(level.firstStart, level.lastStart);
+        return std::pair(level.firstStartTime, level.lastStartTime);
     };
     ASSERT_TRUE(player.openLevel(41));
     const int64_t first = startTimes().first;

@@ -80,7 +80,7 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
             (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
     run->loadPanelAssets();
     for (int i = 0; i < numberFromEnvironment("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
-        const std::vector<int>& numbers = player.randomChance(0.3) ? houses : levels;
+        const std::vector<int>& numbers = player.randomBool(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.randomBelow(static_cast<int>(numbers.size())))];
         addItems(level, player.randomBelow(3));
         GameRun::setCoins(player.randomBelow(FEW_COINS + 1));

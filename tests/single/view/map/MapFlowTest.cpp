@@ -1161,7 +1161,8 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
     user().user()->levels.erase(last + 1);
     ASSERT_TRUE(user().isMapFinished(1));
     const int level = TreasuresModel::current().getTreasureByZone(zone)->treasures.back().level;
-    ItemsModel::current().addItemLocally(ItemsModel::CHEST, 1, std::to_string(zone) + "_" + std::to_string(level));
+    ItemsModel::current().addItemWithoutServerCall(ItemsModel::CHEST, 1,
+                                                   std::to_string(zone) + "_" + std::to_string(level));
     openMap();
     Context::dispatcher().send(MapEvent::MAP_STABLE);
     for (int times = 0; times < 100 && !EventsMap::isOpen("treasureRewardPanel"); ++times) {

@@ -65,9 +65,9 @@ TEST_F(NodeToolTipsTest, a_house_only_counts_items_that_earlier_houses_do_not_ne
     if (!later)
         GTEST_SKIP() << "no two houses of a zone need the same item";
     const Ref<PoiToolTip> tooltip = make<PoiToolTip>(later->number);
-    ItemsModel::current().addItemLocally(name, later->itemOffset(name), "");
+    ItemsModel::current().addItemWithoutServerCall(name, later->itemOffset(name), "");
     EXPECT_FALSE(tooltip->getItemByName(name)->solved());
-    ItemsModel::current().addItemLocally(name, 100, "");
+    ItemsModel::current().addItemWithoutServerCall(name, 100, "");
     EXPECT_TRUE(tooltip->getItemByName(name)->solved()) << "the tooltip changes with the player's items";
 }
 

@@ -91,12 +91,12 @@ TEST_F(GameScreenTest, each_star_appears_when_its_score_is_reached)
 
 TEST_F(GameScreenTest, no_bar_is_visible_between_two_boards_of_a_house)
 {
-    constexpr double HIDE_TIME = 0.8;
+    constexpr double BAR_HIDE_SECONDS = 0.8;
     for (int orientation = 0; orientation < 2; ++orientation, rotate()) {
         Progress::winLevelsUpTo(12);
         ASSERT_TRUE(player.openLevel(30016));
         ASSERT_TRUE(player.playUntil([&] { return !player.followSolution() && !LevelPlayer::board(); }, 200));
-        run->play(HIDE_TIME);
+        run->play(BAR_HIDE_SECONDS);
         for (const Ref<DisplayObject>& bar : LevelPlayer::gameScreen().children())
             if (bar.get() != &LevelPlayer::gameScreen().playground())
                 EXPECT_TRUE(intersect(bar->bounds(Context::stage()), AlignUtil::stageRect()).isEmpty())

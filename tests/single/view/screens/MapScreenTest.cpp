@@ -142,7 +142,7 @@ TEST_F(MapScreenTest, screens_unload_their_textures)
     const auto megabytesOnMap = [&] {
         openScreen(ScreensMap::MAP_SCREEN);
         drawPicture();
-        return Gpu::current().textureMemory() / 1'000'000.;
+        return Gpu::current().textureBytes() / 1'000'000.;
     };
     drawPicture();
     const double before = megabytesOnMap();
@@ -279,8 +279,9 @@ TEST_F(MapScreenTest, a_tap_on_a_locked_world_shows_when_it_opens)
 
 TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
 {
-    constexpr int STEPS = 8;
-    constexpr double SLOW_FRAME = 0.2; // seconds per frame, so that the fingers are lifted before the next frame
+    constexpr int DRAG_STEPS = 8;
+    constexpr double SLOW_FRAME_SECONDS =
+        0.2; // seconds per frame, so that the fingers are lifted before the next frame
     constexpr Point FINGER_DISTANCE{60, 0};
     Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(1) + 5);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
@@ -288,8 +289,8 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
     PopUpManager::current().closeAllPanels();
     run->play(1);
     const auto moveFinger = [this](int finger, Point from, Point distance) {
-        for (int step = 1; step <= STEPS; ++step) {
-            Touches::current().move(finger, from + distance * (1.0 / STEPS * step));
+        for (int step = 1; step <= DRAG_STEPS; ++step) {
+            Touches::current().move(finger, from + distance * (1.0 / DRAG_STEPS * step));
             run->play(0.02);
         }
         Touches::current().end(finger, from + distance);
@@ -307,7 +308,7 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
     ASSERT_GT(views.size(), levels) << "the map must have a button that leads to another world";
     for (const DisplayObject* view : views)
         for (const auto& [isPinch, frame] :
-             {std::pair(false, 0.0), {true, 0.0}, {false, SLOW_FRAME}, {true, SLOW_FRAME}}) {
+             {std::pair(false, 0.0), {true, 0.0}, {false, SLOW_FRAME_SECONDS}, {true, SLOW_FRAME_SECONDS}}) {
             run->application.setFrameDuration(frame);
             map.sheet().autoZoom(view->bounds(map).center());
             run->play(1);
@@ -316,7 +317,7 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
             Touches::current().begin(1, position);
             if (isPinch)
                 Touches::current().begin(2, position + FINGER_DISTANCE);
-            run->play(3 * SLOW_FRAME);
+            run->play(3 * SLOW_FRAME_SECONDS);
             if (isPinch) {
                 moveFinger(2, position + FINGER_DISTANCE, FINGER_DISTANCE);
                 Touches::current().end(1, position);

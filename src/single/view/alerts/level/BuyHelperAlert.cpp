@@ -21,10 +21,10 @@
 namespace {
 
 constexpr double COUNTDOWN_INTERVAL = 1, DECLINE_DELAY = 0.6;
-constexpr int SECONDS_WITH_DOUBLE_TICK = 3; // how many of the last seconds tick twice
-constexpr double COINS_BAR_HEIGHT = 30;     // height of the coins bar above the alert's background
+constexpr int LAST_SECONDS_WITH_DOUBLE_TICK = 3; // how many of the last seconds tick twice
+constexpr double COINS_BAR_HEIGHT = 30;          // height of the coins bar above the alert's background
 
-std::string coinsText()
+std::string formattedCoinBalance()
 {
     return StringUtil::addDigitSeparators(UserModel::current().coins());
 }
@@ -53,7 +53,7 @@ void BuyHelperAlert::createChildren()
     createButtons(parts, *helper);
     closeButton = shared.button("closeButton", "panels/closeButton", "", [this] { onEndGameClick(); });
     shared.image("currencyBar", "bars/coinsBar");
-    _txtBalance = shared.text("txtBalance", coinsText());
+    _txtBalance = shared.text("txtBalance", formattedCoinBalance());
     shared.image("currencyBalanceSymbol", "bars/coin");
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::updatePosition);
@@ -119,7 +119,7 @@ void BuyHelperAlert::countDown(int seconds)
     const bool isFirst = std::exchange(_secondsLeft, seconds) == 0; // then no tick, since the alert's own sound plays
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
-        playTicks(seconds > SECONDS_WITH_DOUBLE_TICK ? 1 : 2);
+        playTicks(seconds > LAST_SECONDS_WITH_DOUBLE_TICK ? 1 : 2);
     if (seconds > 0)
         _countdown = later(COUNTDOWN_INTERVAL, &BuyHelperAlert::countDown, seconds - 1);
     else
@@ -208,5 +208,5 @@ void BuyHelperAlert::onAdsReady()
 
 void BuyHelperAlert::onUserDataChange()
 {
-    _txtBalance->setText(coinsText());
+    _txtBalance->setText(formattedCoinBalance());
 }

@@ -15,7 +15,7 @@ namespace {
 constexpr Color RED = 0xff0000, BLACK = 0;
 constexpr double TUTORIAL_COVER_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
 constexpr double LAMP_FADE_TIME = 0.2;
-constexpr int HINT_LOOP_FRAME = 5; // the hint's clip is repeated from this frame on
+constexpr int HINT_LOOP_START_FRAME = 5; // the hint's clip is repeated from this frame on
 
 // A highlighted tile grows and shrinks around its center.
 constexpr double PULSE_GROWTH = 0.03, PULSE_SECONDS = 0.5;
@@ -29,7 +29,7 @@ Point markPosition(const char* mark)
     return LayoutManager::has(mark) ? LayoutManager::askPoint(mark) : Point{1, 1};
 }
 
-std::string symbolKey(const std::string& symbol)
+std::string symbolTextureKey(const std::string& symbol)
 {
     return std::string("tovels/") + BoardConfig::TILE_SET_NAME + "/" + symbol;
 }
@@ -73,7 +73,7 @@ void TileView::show(const Appearance& look)
     if (isGem)
         addPicture(*_icons, "tovels/bgGem");
     if (!look.symbol.empty() && look.helper.empty())
-        addPicture(*_icons, symbolKey(look.symbol), {1, 1});
+        addPicture(*_icons, symbolTextureKey(look.symbol), {1, 1});
     if (isGold)
         addPicture(*_icons, "task/gold");
     if (!look.helper.empty())
@@ -107,7 +107,7 @@ void TileView::showClock(bool isPlayed)
     _clockClip = _icons->addChild(AssetsManager::current().createClipOrEmpty("TimeTile", "GameAll"));
     _clockClip->setLooping(false);
     _clockClip->playFrom(isPlayed ? 1 : _clockClip->frameCount() - 1);
-    addPicture(*_icons, symbolKey("t"), {1, 1});
+    addPicture(*_icons, symbolTextureKey("t"), {1, 1});
 }
 
 /// The tile rises and its frame is visible in the next frame, so that the player notices at once that the tap was
@@ -173,7 +173,7 @@ void TileView::positionHint()
 
 void TileView::repeatHint()
 {
-    _hint->playFrom(HINT_LOOP_FRAME);
+    _hint->playFrom(HINT_LOOP_START_FRAME);
 }
 
 void TileView::disable(bool isBlocked)

@@ -29,9 +29,9 @@ static const DataReaders::TuningReader tuning{HelpersSystem::readTuning};
 namespace {
 
 constexpr int CLOCK_TICK_COUNT = 3;
-constexpr double BOMB_USED_DELAY = 0.21; // seconds until a thrown bomb counts as used
+constexpr double DELAY_UNTIL_BOMB_USED = 0.21; // seconds until a thrown bomb counts as used
 /// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
-constexpr double LAMP_OFF_DELAY = 1.2;
+constexpr double SHUFFLE_LAMP_OFF_DELAY = 1.2;
 
 void playSound(const char* id)
 {
@@ -145,7 +145,7 @@ void HelpersSystem::applyShuffle()
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
     reshuffle("shuffle", _mustBeDivided);
     if (_lampTimer.isPending())
-        later(LAMP_OFF_DELAY - TUNING->effectDelay, [this] {
+        later(SHUFFLE_LAMP_OFF_DELAY - TUNING->effectDelay, [this] {
             if (_isHelperInProgress) // if there are few tiles, the shuffle may have ended already
                 _board.lamp(false);
         });
@@ -203,7 +203,7 @@ void HelpersSystem::applyMagnifyingGlass()
         reportRefused(MagnifyingGlass::NAME);
     else {
         reportStarted(MagnifyingGlass::NAME);
-        _magnifyingGlass.addMatches(TUNING->magnifyingGlassMatches);
+        _magnifyingGlass.addMatchesToShow(TUNING->magnifyingGlassMatches);
     }
     finish(MagnifyingGlass::NAME);
 }
@@ -212,7 +212,7 @@ void HelpersSystem::applyLamp()
 {
     playSound("useLampHelper");
     reportStarted("lamp");
-    switchLampOn(TUNING->lampTime);
+    switchLampOn(TUNING->lampSeconds);
     reportInUse("lamp", true);
     finish("lamp");
 }
@@ -220,7 +220,7 @@ void HelpersSystem::applyLamp()
 void HelpersSystem::restoreLampHelpers(int progress)
 {
     if (progress > 0)
-        switchLampOn(TUNING->lampTime * (100 - progress) / 100.0);
+        switchLampOn(TUNING->lampSeconds * (100 - progress) / 100.0);
 }
 
 void HelpersSystem::switchLampOn(double seconds)
@@ -252,7 +252,7 @@ void HelpersSystem::onActivateBomb(Tile& tile)
     ++GameModel::current().helpersUsed;
     _isHelperInProgress = true;
     useBomb();
-    later(BOMB_USED_DELAY, &HelpersSystem::finish, "bomb");
+    later(DELAY_UNTIL_BOMB_USED, &HelpersSystem::finish, "bomb");
     disarmBomb();
     _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
@@ -283,7 +283,8 @@ void HelpersSystem::useBomb()
     playSound("useBombHelper");
     if (TutorialsModel::isBoosterBombStart) {
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_START);
-        later(BOMB_USED_DELAY, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
+        later(DELAY_UNTIL_BOMB_USED, FunnelController::funnel,
+              FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
     }
     TutorialsModel::isBoosterBombStart = false;
 }
@@ -297,10 +298,10 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
         _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         _board.screen().helperActivateSound("bombIncidental");
         useBomb();
-        later(BOMB_USED_DELAY, &HelpersSystem::reportUsed, "bomb");
+        later(DELAY_UNTIL_BOMB_USED, &HelpersSystem::reportUsed, "bomb");
     } else {
         _board.screen().helperActivateSound(MagnifyingGlass::NAME);
-        _magnifyingGlass.addMatches(TUNING->incidentalGlassMatches);
+        _magnifyingGlass.addMatchesToShow(TUNING->incidentalGlassMatches);
         reportUsed(MagnifyingGlass::NAME);
     }
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);

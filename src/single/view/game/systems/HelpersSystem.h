@@ -17,14 +17,14 @@ struct HelperEvent;
 /// Settings of boosters, read from the game data.
 struct HelpersTuning {
     double effectDelay = 0;                                     // seconds between the tap on the button and the effect
-    int lampTime = 10;                                          // seconds for which the lamp is lit
+    int lampSeconds = 10;                                       // seconds for which the lamp is lit
     int magnifyingGlassMatches = 2, incidentalGlassMatches = 4; // how many matches a magnifying glass shows
     bool flashesUndo = false; // the undo button flashes after a match that was not the best one
 
     static void fields(auto&& field)
     {
         field("BOOSTER_EFFECT_DELAY", &HelpersTuning::effectDelay);
-        field("HELPER_LAMP_TIME", &HelpersTuning::lampTime);
+        field("HELPER_LAMP_TIME", &HelpersTuning::lampSeconds);
         field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::magnifyingGlassMatches);
         field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassMatches);
         field("UNDO_SHAKE", &HelpersTuning::flashesUndo);

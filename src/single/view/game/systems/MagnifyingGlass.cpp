@@ -13,9 +13,9 @@ MagnifyingGlass::MagnifyingGlass(Board& board) : _board(board)
     listen(board.dispatcher(), BoardEvent::BOARD_STABLE, &MagnifyingGlass::onBoardStable);
 }
 
-void MagnifyingGlass::addMatches(int steps)
+void MagnifyingGlass::addMatchesToShow(int steps)
 {
-    _matchesLeft += steps;
+    _matchesLeftToShow += steps;
     _symbol.reset();
     showMatchingTiles();
     reportInUse();
@@ -25,11 +25,11 @@ void MagnifyingGlass::addMatches(int steps)
 /// count.
 void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 {
-    if (_matchesLeft == 0)
+    if (_matchesLeftToShow == 0)
         return;
     const bool isCounted = event.tiles.size() > 1 || static_cast<Tile*>(event.tiles.front())->isBombHelperHinted();
-    _matchesLeft = _board.boardUtils().isFinished() ? 0 : _matchesLeft - isCounted;
-    if (_matchesLeft == 0) {
+    _matchesLeftToShow = _board.boardUtils().isFinished() ? 0 : _matchesLeftToShow - isCounted;
+    if (_matchesLeftToShow == 0) {
         _board.hideHint();
         reportInUse();
     } else if (isCounted) {
@@ -41,7 +41,7 @@ void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 /// A shuffle or an undo may have moved or covered the highlighted tiles.
 void MagnifyingGlass::onBoardStable()
 {
-    if (_matchesLeft > 0 && !_board.helpers().helperInProgress() && !areHintedTilesFree())
+    if (_matchesLeftToShow > 0 && !_board.helpers().helperInProgress() && !areHintedTilesFree())
         showMatchingTiles();
 }
 
@@ -66,5 +66,5 @@ void MagnifyingGlass::showMatchingTiles()
 
 void MagnifyingGlass::reportInUse()
 {
-    _board.helpers().reportInUse(NAME, _matchesLeft > 0);
+    _board.helpers().reportInUse(NAME, _matchesLeftToShow > 0);
 }

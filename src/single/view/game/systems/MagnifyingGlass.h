@@ -18,11 +18,11 @@ public:
     explicit MagnifyingGlass(Board& board);
 
     /// Adds `steps` to the number of matches that will still be highlighted.
-    void addMatches(int steps);
+    void addMatchesToShow(int steps);
 
 private:
     Board& _board;
-    int _matchesLeft = 0;
+    int _matchesLeftToShow = 0;
     std::optional<std::string> _symbol; // the symbol of the highlighted tiles
 
     void onMakePair(const GameEvent::Pair& event);

@@ -33,7 +33,7 @@ void FBConnectingPanel::createChildren()
 /// If the player closes the panel while the sign-in is still running, the sign-in is abandoned.
 void FBConnectingPanel::close(std::function<void()> onClose)
 {
-    if (std::exchange(_isWaiting, false))
+    if (std::exchange(_isWaitingForLogin, false))
         dispatcher->send(UserEvent::LOGIN_WAIT_CANCELLED);
     Panel::close(std::move(onClose));
 }
@@ -47,13 +47,13 @@ void FBConnectingPanel::onUserLoaded()
 
 void FBConnectingPanel::onLoginEnded()
 {
-    _isWaiting = false;
+    _isWaitingForLogin = false;
     close();
 }
 
 void FBConnectingPanel::onLoginFailed()
 {
-    if (!std::exchange(_isWaiting, false))
+    if (!std::exchange(_isWaitingForLogin, false))
         return;
     const LangManager& texts = LangManager::current();
     _titleDotsTimer.stop();

@@ -13,7 +13,7 @@ private:
     Ref<TextField> _txtBody;
     Ref<Button> _okButton;
     Timer _titleDotsTimer;
-    bool _isWaiting = true;
+    bool _isWaitingForLogin = true;
 
     void onUserLoaded();
     void onLoginEnded();

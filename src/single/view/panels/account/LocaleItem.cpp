@@ -33,9 +33,9 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
     _selectedButton->setSkin(Button::OVER_STATE, AssetsManager::current().getTexture("panels/localeItemRollOver"));
     _selectedButton->setX(-TOUCH_MARGIN);
     _selectedButton->sound = "";
-    listen(*_selectedButton, Button::Event::CHANGE, &LocaleItem::updateMark);
+    listen(*_selectedButton, Button::Event::CHANGE, &LocaleItem::updateCheckMark);
     listen(*this, TouchEvent::TOUCH, &LocaleItem::onTouch);
-    updateMark();
+    updateCheckMark();
 }
 
 /// The language is chosen when the touch begins, not when it ends.
@@ -47,7 +47,7 @@ void LocaleItem::onTouch(const TouchEvent& event)
     SoundsManager::current().playSound("selection");
 }
 
-void LocaleItem::updateMark()
+void LocaleItem::updateCheckMark()
 {
     _localeCheck->setVisible(_selectedButton->isSelected());
     _localeUncheck->setVisible(!_selectedButton->isSelected());

@@ -19,5 +19,5 @@ private:
     Ref<Button> _selectedButton;
 
     void onTouch(const TouchEvent& event);
-    void updateMark();
+    void updateCheckMark();
 };

@@ -74,7 +74,8 @@ std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
         return "";
     if (helper.name == HelpersModel::EXTRA_TIME || helper.name == HelpersModel::CLOCK)
         return texts.getLang(key, helper.extraTime());
-    return helper.name == HelpersModel::LAMP ? texts.getLang(key, HelpersSystem::TUNING->lampTime) : texts.getLang(key);
+    return helper.name == HelpersModel::LAMP ? texts.getLang(key, HelpersSystem::TUNING->lampSeconds)
+                                             : texts.getLang(key);
 }
 
 void ConfirmBuyHelperPanel::createBuyButtons(const LayoutParts& parts, const HelperVO& helper)

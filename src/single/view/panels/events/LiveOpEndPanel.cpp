@@ -20,8 +20,8 @@ LiveOpEndPanel::LiveOpEndPanel(std::string layout, Art art, std::string mascot, 
                                std::string otherVoice)
     : LiveOpPanel(std::move(layout), art, std::move(mascot)),
       _outcome(std::move(kind)),
-      _levelEndType(std::move(ending)),
-      _defaultSound(std::move(otherVoice))
+      _voiceLineKind(std::move(ending)),
+      _defaultEventSound(std::move(otherVoice))
 {
 }
 
@@ -45,12 +45,12 @@ void LiveOpEndPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
 
 void LiveOpEndPanel::onOpened()
 {
-    VoiceLines::playEndCurrentSound(_levelEndType);
+    VoiceLines::playEndCurrentSound(_voiceLineKind);
     const std::string category = liveOp() ? liveOp()->category : "";
     const auto own = EVENT_SOUND_COUNTS.find(category);
     const std::string answer =
         own == EVENT_SOUND_COUNTS.end()
-            ? _defaultSound
+            ? _defaultEventSound
             : category + "_" + _outcome + "_" + std::to_string(MathUtil::randomInt(1, own->second));
     later(EVENT_SOUND_DELAY, [answer] { SoundsManager::current().playSound(answer); });
     LiveOpPanel::onOpened();

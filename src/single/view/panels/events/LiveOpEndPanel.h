@@ -20,6 +20,6 @@ protected:
 private:
     const std::string _outcome; // "win" or "fail", as in the keys of texts and the names of sounds
     /// An end type of `GameModel`. The world's guide speaks the same lines as after an attempt that ends in this way.
-    const std::string _levelEndType;
-    const std::string _defaultSound; // for events without sounds of their own
+    const std::string _voiceLineKind;
+    const std::string _defaultEventSound; // for events without sounds of their own
 };

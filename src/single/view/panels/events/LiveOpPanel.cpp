@@ -123,7 +123,7 @@ void LiveOpPanel::enableContinueButton()
         continueButton->setTouchable(true);
 }
 
-void LiveOpPanel::sendMapStable() const
+void LiveOpPanel::sendMapStableEvent() const
 {
     dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
 }
@@ -134,5 +134,5 @@ void LiveOpPanel::leaveEvent() const
     if (screens.currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN)
         static_cast<LiveOpMapScreen*>(screens.currentScreen())->onClose();
     else
-        sendMapStable();
+        sendMapStableEvent();
 }

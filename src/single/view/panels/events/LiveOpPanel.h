@@ -37,7 +37,7 @@ protected:
     virtual void onOpened();
 
     /// Tells the map that the player is back, so that it can show what comes next.
-    void sendMapStable() const;
+    void sendMapStableEvent() const;
     /// Returns from the event's map to the world map.
     void leaveEvent() const;
 

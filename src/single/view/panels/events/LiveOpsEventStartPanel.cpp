@@ -83,7 +83,7 @@ void LiveOpsEventStartPanel::close(std::function<void()> onClose)
 void LiveOpsEventStartPanel::onCloseButton()
 {
     close();
-    sendMapStable();
+    sendMapStableEvent();
 }
 
 void LiveOpsEventStartPanel::onNetworkStatusChange()

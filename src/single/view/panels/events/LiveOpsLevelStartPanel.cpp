@@ -74,7 +74,7 @@ void LiveOpsLevelStartPanel::close(std::function<void()> onClose)
 void LiveOpsLevelStartPanel::onCloseButton()
 {
     close();
-    sendMapStable();
+    sendMapStableEvent();
 }
 
 BubbleVO LiveOpsLevelStartPanel::getPlayButtonAsTutorialBubble() const

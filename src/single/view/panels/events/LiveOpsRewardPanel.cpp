@@ -18,12 +18,12 @@
 
 namespace {
 
-constexpr double FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME = 0.3;
-constexpr double SLIDE_TIME = 0.3, REWARDS_GROW_DURATION = 0.4;
+constexpr double CHEST_FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME = 0.3;
+constexpr double REWARDS_SLIDE_TIME = 0.3, REWARDS_GROW_DURATION = 0.4;
 constexpr double REWARDS_DELAY = 0.2; // seconds until the lid no longer covers the rewards
 constexpr double REWARD_GAP = 10;
-constexpr double BOOSTER_TO_LIGHT_RATIO = 0.6; // the size of a booster, as a part of the light behind it
-constexpr double LIVES_AND_ENERGY_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
+constexpr double BOOSTER_TO_LIGHT_SIZE_RATIO = 0.6; // the size of a booster, as a part of the light behind it
+constexpr double LIVES_AND_ENERGY_ICON_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
 
 void openExampleChest()
 {
@@ -99,11 +99,11 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
         const Ref<Image> shine = cell->addChild(make<Image>(AssetsManager::current().getTexture("shineSupport")));
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
         if (reward.kind == LiveOpReward::BOOSTER)
-            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_TO_LIGHT_RATIO});
+            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_TO_LIGHT_SIZE_RATIO});
         else if (reward.kind == LiveOpReward::COINS)
             AlignUtil::fit(shine, icon.get(), {.shrinkOnly = false, .maxScale = MAX_COINS_SCALE, .offsets = {0, 2}});
         else {
-            icon->setScale(LIVES_AND_ENERGY_SCALE);
+            icon->setScale(LIVES_AND_ENERGY_ICON_SCALE);
             AlignUtil::centerMiddle(shine, icon.get());
         }
         LayoutParts(*cell, "EglBar").text("txtReward", reward.amount);
@@ -123,13 +123,13 @@ void LiveOpsRewardPanel::flyIn()
     const Matrix place = chest.matrixTo(nullptr);
     _init.mapChest->setVisible(false);
     const Point start = _content->fromGlobal({place.tx, place.ty});
-    tweenFrom(*_chest, FLIGHT_TIME,
+    tweenFrom(*_chest, CHEST_FLIGHT_TIME,
               {.x = start.x,
                .y = start.y,
                .scaleX = _chest->scaleX() < 0 ? -std::abs(place.a) : std::abs(place.a),
                .scaleY = std::abs(place.d)});
     _touchArea->setTouchable(false);
-    tweenFrom(*_txtInfo, INFO_FADE_IN_TIME, {.alpha = 0}).after(FLIGHT_TIME).then([this] {
+    tweenFrom(*_txtInfo, INFO_FADE_IN_TIME, {.alpha = 0}).after(CHEST_FLIGHT_TIME).then([this] {
         _touchArea->setTouchable(_state == WAITING);
     });
 }
@@ -171,7 +171,7 @@ void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fro
     const double y = object.y();
     object.setY(fromY);
     object.setVisible(true);
-    tween(object, SLIDE_TIME, {.y = y}, Ease::backOut).after(delay);
+    tween(object, REWARDS_SLIDE_TIME, {.y = y}, Ease::backOut).after(delay);
 }
 
 /// Called when the player taps "Claim". The event's map only goes on after the panel has closed.

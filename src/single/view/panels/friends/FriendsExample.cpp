@@ -12,21 +12,21 @@ struct Person {
     int score; // 0 if the friend doesn't play the game
     const char* gift;
 };
-constexpr Person FRIENDS[] = {{"Eleni", "fenna", 3120, "shuffle"},
-                              {"Jonas", "tavi", 2260, "life"},
-                              {"Sofia", "petra", 1840, "bomb"},
-                              {"Κωνσταντίνος Παπαδημητρακόπουλος", "", 1520, "life"},
-                              {"Çağla Işıl Büyükşahin-Özdemir", "dot", 1210, "lamp"},
-                              {"Mehmet", "oona", 0, ""},
-                              {"Luca", "rafa", 0, ""},
-                              {"Ingrid", "bo", 0, ""}};
+constexpr Person EXAMPLE_FRIENDS[] = {{"Eleni", "fenna", 3120, "shuffle"},
+                                      {"Jonas", "tavi", 2260, "life"},
+                                      {"Sofia", "petra", 1840, "bomb"},
+                                      {"Κωνσταντίνος Παπαδημητρακόπουλος", "", 1520, "life"},
+                                      {"Çağla Işıl Büyükşahin-Özdemir", "dot", 1210, "lamp"},
+                                      {"Mehmet", "oona", 0, ""},
+                                      {"Luca", "rafa", 0, ""},
+                                      {"Ingrid", "bo", 0, ""}};
 
 } // namespace
 
 void FriendsExample::signIn()
 {
     const Value friends = Value::list(), others = Value::list(), gifts = Value::list();
-    for (const auto& [name, bird, score, gift] : FRIENDS) {
+    for (const auto& [name, bird, score, gift] : EXAMPLE_FRIENDS) {
         const Value one = Value::record({{"userId", name},
                                          {"username", name},
                                          {"photoPath", "./assets/graphics/friends/" + std::string(bird) + ".png"},

@@ -71,7 +71,7 @@ void GiftsPanel::build()
     _receivedTab->setTouchable(false);
     DisplayUtil::greyOut(*_receivedTab);
     _receivedTab->setAlpha(0.6);
-    parts.signInButton([this] { close(); });
+    parts.addSignInButton([this] { close(); });
 }
 
 Ref<Button> GiftsPanel::createTab(const FriendLayoutParts& parts, const std::string& name,
@@ -87,9 +87,9 @@ Ref<Button> GiftsPanel::createTab(const FriendLayoutParts& parts, const std::str
 void GiftsPanel::createGifts(const FriendLayoutParts& parts)
 {
     _gifts = addChild(make<Container>());
-    _guides = _gifts->addChild(make<Container>());
-    _guides->setTouchable(false);
-    AssetsManager::current().loadAssets(*_guides, AssetsMap::getAllGuides(), [this] { showGuides(); });
+    _mascots = _gifts->addChild(make<Container>());
+    _mascots->setTouchable(false);
+    AssetsManager::current().loadAssets(*_mascots, AssetsMap::getAllGuides(), [this] { showMascots(); });
     const std::vector<const HelperVO*> gifts = HelpersModel::current().giftHelpers();
     if (Context::isFBConnected() && !gifts.empty())
         LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));
@@ -97,21 +97,21 @@ void GiftsPanel::createGifts(const FriendLayoutParts& parts)
 
 /// Shows the guides of all worlds that the player has reached, together on a beach, the latest one at the back. Called
 /// when their pictures are loaded.
-void GiftsPanel::showGuides()
+void GiftsPanel::showMascots()
 {
     const Ref<Image> shore = LayoutParts(*_gifts, "GiftsPanel").image("shore", "panels/giftsShore");
     shore->setTouchable(false);
     _gifts->addChildAt(shore, 0);
-    const LayoutParts parts(*_guides, "GiftsPanel");
+    const LayoutParts parts(*_mascots, "GiftsPanel");
     for (int map = UserModel::current().maxMap(); map > 0; --map)
         parts.image("mascot" + std::to_string(map), "panels/mascotPoi" + std::to_string(map));
-    if (_guides->children().size() == 1)
-        LayoutManager::apply(_guides->children().front().get(), parts.key("mascotAlone"));
-    AlignUtil::center(_holder.get(), _guides.get(), -40); // the pictures have an empty margin on the left
+    if (_mascots->children().size() == 1)
+        LayoutManager::apply(_mascots->children().front().get(), parts.key("mascotAlone"));
+    AlignUtil::center(_holder.get(), _mascots.get(), -40); // the pictures have an empty margin on the left
     tweenFrom(*shore, 0.3, {.alpha = 0});
     // The pictures' empty margins must not count as part of the panel's size, by which the panel is centred.
-    _guides->setClip(_holder->bounds(*_guides));
-    tweenFrom(*_guides, 0.3, {.alpha = 0});
+    _mascots->setClip(_holder->bounds(*_mascots));
+    tweenFrom(*_mascots, 0.3, {.alpha = 0});
 }
 
 void GiftsPanel::createMessages(const FriendLayoutParts& parts)
@@ -119,8 +119,8 @@ void GiftsPanel::createMessages(const FriendLayoutParts& parts)
     _messages = parts.scrollContainer("messagesScroller");
     const LayoutParts inside(_messages->content(), "GiftsPanel");
     _messageRows = inside.column("messagesGroup");
-    _noMessages = _messages->content().addChild(make<Container>());
-    const LayoutParts none(*_noMessages, "GiftsPanel");
+    _noMessagesView = _messages->content().addChild(make<Container>());
+    const LayoutParts none(*_noMessagesView, "GiftsPanel");
     none.frame("noMassageSupport");
     none.text("txtNoMessages", LangManager::current().getLang("panel_gifts_noMessages"));
     showMessages();
@@ -147,7 +147,7 @@ void GiftsPanel::showMessages()
         if (std::ranges::find(messages, row->name, &MessageVO::requestId) == messages.end())
             row->dispose();
     addMessageRows();
-    _noMessages->setVisible(messages.empty());
+    _noMessagesView->setVisible(messages.empty());
     _messages->setScroll(_messages->scroll()); // the list may be shorter than before
 }
 

@@ -22,16 +22,16 @@ private:
     Ref<Button> _sendTab, _receivedTab;
     std::optional<RadioGroup> _tabs;
     Ref<NineSlice> _holder;
-    Ref<Container> _gifts, _guides;
+    Ref<Container> _gifts, _mascots;
     Ref<ScrollContainer> _messages; // null if the player is not signed in
     Ref<Group> _messageRows;
-    Ref<Container> _noMessages;
+    Ref<Container> _noMessagesView;
 
     void build();
     void onFriendsChange();
     Ref<Button> createTab(const FriendLayoutParts& parts, const std::string& name, const std::string& label) const;
     void createGifts(const FriendLayoutParts& parts);
-    void showGuides();
+    void showMascots();
     void createMessages(const FriendLayoutParts& parts);
     void showSelectedTab();
     void showMessages();

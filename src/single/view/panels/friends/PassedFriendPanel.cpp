@@ -19,7 +19,7 @@ static const EventsMap::Route<PassedFriendPanel> route{
 namespace {
 
 // Seconds until the two photos begin to change places, and seconds that each needs for half of the way.
-constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8;
+constexpr double AVATAR_SWAP_DELAY = 1, SWAP_TIME = 0.8;
 
 DisplayValues displayValuesOf(const std::string& name)
 {
@@ -63,5 +63,5 @@ void PassedFriendPanel::createAvatar(const std::string& name, const std::string&
     timeline()
         .add(tween(*avatar, SWAP_TIME, displayValuesOf(name + "Middle"), Ease::linear))
         .add(tween(*avatar, SWAP_TIME, displayValuesOf(destination), Ease::linear))
-        .after(SWAP_DELAY);
+        .after(AVATAR_SWAP_DELAY);
 }

@@ -38,9 +38,9 @@ namespace {
 
 // In these levels, the player's choice of a chest is reported as a funnel step, for statistics about how far new
 // players get.
-constexpr int FIRST_CHOICE_REPORT_LEVEL = 3, LAST_CHOICE_REPORT_LEVEL = 25;
-constexpr int LAST_OPENING_REPORT_LEVEL = 50; // the last level for which the opening of this panel is reported
-constexpr double ITEM_FLIGHT_TIME = 0.7;      // seconds in which an item flies to its place in the row
+constexpr int FIRST_LEVEL_WITH_CHOICE_STATISTICS = 3, LAST_CHOICE_REPORT_LEVEL = 25;
+constexpr int LAST_LEVEL_WITH_OPENING_STATISTICS = 50; // the last level for which the opening of this panel is reported
+constexpr double ITEM_FLIGHT_TIME = 0.7;               // seconds in which an item flies to its place in the row
 
 // ---- example states for `./play --open`: levels in which all chests can be opened
 GameEndVO exampleVictory(int levelNo)
@@ -88,9 +88,9 @@ bool ChestsPanel::isMultipleChestsAvailable() const
     return _gameEnd.levelNo >= Context::config()["MIN_OPEN_MULTIPLE_CHESTS_LEVEL"].integer();
 }
 
-bool ChestsPanel::isChoiceReported() const
+bool ChestsPanel::isChestChoiceReported() const
 {
-    return _gameEnd.levelNo >= FIRST_CHOICE_REPORT_LEVEL && _gameEnd.levelNo <= LAST_CHOICE_REPORT_LEVEL;
+    return _gameEnd.levelNo >= FIRST_LEVEL_WITH_CHOICE_STATISTICS && _gameEnd.levelNo <= LAST_CHOICE_REPORT_LEVEL;
 }
 
 void ChestsPanel::createChildren()
@@ -101,7 +101,7 @@ void ChestsPanel::createChildren()
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    if (_gameEnd.levelNo <= LAST_OPENING_REPORT_LEVEL)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_OPENING_STATISTICS)
         FunnelController::funnel(
             texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _gameEnd.levelNo));
     loadChestStates();
@@ -201,7 +201,7 @@ void ChestsPanel::onOpened()
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
         showOdds();
-    if (_gameEnd.levelNo <= LAST_OPENING_REPORT_LEVEL)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_OPENING_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));
 }
@@ -257,7 +257,7 @@ void ChestsPanel::open(int index, const std::string& item)
 {
     ++_openAmount;
     ++_selectedNo;
-    if (isChoiceReported())
+    if (isChestChoiceReported())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_gameEnd.levelNo));
     _rigSystem->usesItems(item, true);
     _claimDelay.cancel();
@@ -391,7 +391,7 @@ void ChestsPanel::onContinue()
         return;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     _tutorialDelay.cancel();
-    if (isChoiceReported())
+    if (isChestChoiceReported())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_gameEnd.levelNo));
     close();
 }

@@ -60,7 +60,7 @@ private:
 
     const LevelVO& level() const;
     bool isMultipleChestsAvailable() const;
-    bool isChoiceReported() const;
+    bool isChestChoiceReported() const;
     void loadChestStates();
     std::vector<std::string> itemsByChest() const;
     void createChests(const LayoutParts& parts);

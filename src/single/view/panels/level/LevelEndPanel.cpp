@@ -108,9 +108,9 @@ void LevelEndPanel::build(const LevelVO& level)
 Ref<Image> LevelEndPanel::createPicture(const LayoutParts& parts)
 {
     // The part of the beach that is stretched, in pixels of its picture.
-    constexpr Rect STRETCHED_AREA{0, 456, 996, 216};
+    constexpr Rect BEACH_STRETCHED_AREA{0, 456, 996, 216};
     if (!_isWon)
-        parts.frame("beach", "chestPanelBg", STRETCHED_AREA);
+        parts.frame("beach", "chestPanelBg", BEACH_STRETCHED_AREA);
     const int map = LevelsModel::current().getMap(_gameEnd.levelNo);
     const Ref<Image> picture = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
                                       : parts.mascot("mascotLose", "panels/levelFailedPicture", map);

@@ -40,8 +40,8 @@ namespace {
 void collectItems(int levelNo, size_t amount)
 {
     for (size_t i = 0; i < amount; ++i)
-        ItemsModel::current().addItemLocally(LevelsModel::current().getLevel(levelNo)->items.at(i).at(0).text(), 1,
-                                             std::to_string(levelNo));
+        ItemsModel::current().addItemWithoutServerCall(
+            LevelsModel::current().getLevel(levelNo)->items.at(i).at(0).text(), 1, std::to_string(levelNo));
 }
 
 const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
@@ -53,8 +53,8 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
 constexpr int LAST_REPORTED_LEVEL = 50;
-constexpr double CARDS_OVERLAP = 15;            // how far the cards reach into the box below them
-constexpr int LAST_MAP_WITH_MIRRORED_GUIDE = 8; // the pictures of later guides already look in the right direction
+constexpr double CARDS_OVERLAP = 15;             // how far the cards reach into the box below them
+constexpr int LAST_MAP_WITH_MIRRORED_MASCOT = 8; // the pictures of later guides already look in the right direction
 
 } // namespace
 
@@ -136,7 +136,7 @@ void LevelStartPanel::createPicture(const LayoutParts& parts)
     }
     const int map = LevelsModel::current().getMap(_levelNo);
     const Ref<Image> picture = parts.mascot("mascot", "panels/levelStartPicture", map);
-    if (map <= LAST_MAP_WITH_MIRRORED_GUIDE)
+    if (map <= LAST_MAP_WITH_MIRRORED_MASCOT)
         AlignUtil::flip(*picture, AlignUtil::FLIP_HORIZONTAL);
     picture->setTouchable(false);
 }

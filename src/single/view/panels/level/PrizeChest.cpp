@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int CLOSING_FRAME = 247;         // the clip's frame at which the chest closes after the item has left
+constexpr int CHEST_CLOSING_FRAME = 247;   // the clip's frame at which the chest closes after the item has left
 constexpr double NEXT_AD_TIMEOUT = 4;      // seconds to wait for the next ad after one was watched
 constexpr double ITEM_RISE_DURATION = 0.5; // seconds in which an item rises out of the chest
 constexpr double ICON_SCALE = 1.275;       // in relation to the icons in the panel's row of items
@@ -206,7 +206,7 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
         delay += ITEM_RISE_DURATION + chestTiming->itemDisplayTime;
     }
     later(delay + 0.05, [this, callBack] { callBack(*this); });
-    later(delay + 1.1 + chestTiming->itemFlightDelay, [this] { _clip->playFrom(CLOSING_FRAME); });
+    later(delay + 1.1 + chestTiming->itemFlightDelay, [this] { _clip->playFrom(CHEST_CLOSING_FRAME); });
 }
 
 bool PrizeChest::tryToOpenLid()

@@ -26,7 +26,7 @@ namespace {
 constexpr int FIRST_GATE = LevelsModel::FIRST_GATE;
 // Seconds from the panel's opening until the new key gets its mark, all keys move together, the combined key appears,
 // and the buttons appear.
-constexpr double MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18, BUTTONS_DELAY = 1.68;
+constexpr double FOUND_MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18, BUTTONS_DELAY = 1.68;
 
 const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
                                               {{"closed",
@@ -159,7 +159,7 @@ void GateUnlockPanel::onOpened()
     reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_OPEN_END);
     if (!_newKey)
         return;
-    later(MARK_DELAY, [this] { _newKey->playMark(); });
+    later(FOUND_MARK_DELAY, [this] { _newKey->playMark(); });
     if (!_craftedKeyIcon->isVisible())
         moveKeysTogether();
 }

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int LAST_REPORTED_POI = 3;
+constexpr int LAST_POI_WITH_STATISTICS = 3;
 
 GameEndVO exampleEnd(const char* ending)
 {
@@ -115,6 +115,6 @@ void PoiEndPanel::close(std::function<void()> onClose)
 
 void PoiEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_isWon && _houseNumber <= LAST_REPORTED_POI)
+    if (_isWon && _houseNumber <= LAST_POI_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _houseNumber));
 }

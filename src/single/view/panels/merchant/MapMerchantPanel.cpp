@@ -55,7 +55,7 @@ void MapMerchantPanel::onResize()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    _toolTipIndex = 0;
+    _toolTipParcelIndex = 0;
     build();
 }
 
@@ -105,8 +105,8 @@ void MapMerchantPanel::createStall()
         words->setWidth(textWidth);
         words->setHeight(260);
         if (textWidth < MIN_TEXT_WIDTH) { // too narrow: the text stands above the parcels, and the merchant moves aside
-            constexpr double MERCHANT_SHIFT = 170, MERCHANT_DISTANCE = 250, TEXT_HEIGHT = 140;
-            merchant->setX(merchant->x() + MERCHANT_SHIFT);
+            constexpr double MERCHANT_SHIFT_X = 170, MERCHANT_DISTANCE = 250, TEXT_HEIGHT = 140;
+            merchant->setX(merchant->x() + MERCHANT_SHIFT_X);
             words->setY(AWNING_HEIGHT - _stall->y());
             words->setWidth(merchant->x() - MERCHANT_DISTANCE - words->x());
             words->setHeight(TEXT_HEIGHT);
@@ -114,9 +114,9 @@ void MapMerchantPanel::createStall()
         return extendToStageBottom(*stall);
     }
     const double freeHeight = AlignUtil::STAGE_HEIGHT - AWNING_HEIGHT - FOOTER_HEIGHT,
-                 below = 110;                // from the table's edge to the end of its texts
-    constexpr double MAX_EXTRA_HEIGHT = 110; // the text gets higher by at most so much on a tall screen
-    const double extraHeight = std::clamp((freeHeight - below + words->y()) / 3, 0.0, MAX_EXTRA_HEIGHT);
+                 below = 110;                     // from the table's edge to the end of its texts
+    constexpr double MAX_EXTRA_TEXT_HEIGHT = 110; // the text gets higher by at most so much on a tall screen
+    const double extraHeight = std::clamp((freeHeight - below + words->y()) / 3, 0.0, MAX_EXTRA_TEXT_HEIGHT);
     words->setY(words->y() - extraHeight);
     words->setHeight(words->height() + extraHeight);
     const double above = -words->y();
@@ -177,9 +177,9 @@ void MapMerchantPanel::updateTime()
 void MapMerchantPanel::showTooltip(DisplayObject& box, int index)
 {
     const auto reward = MapMerchantModel::current().getReward(index);
-    if (index == _toolTipIndex || !reward)
+    if (index == _toolTipParcelIndex || !reward)
         return;
-    _toolTipIndex = index;
+    _toolTipParcelIndex = index;
     if (_toolTip)
         DisplayUtil::fade(*_toolTip, 0.1);
     _toolTip = _stall->addChild(make<MerchantToolTip>(*reward));
@@ -191,7 +191,7 @@ void MapMerchantPanel::showTooltip(DisplayObject& box, int index)
             return;
         DisplayUtil::fade(*tip.get(), ToolTip::TOOLTIP_FADE_TIME);
         if (tip.get() == _toolTip.get())
-            _toolTipIndex = 0;
+            _toolTipParcelIndex = 0;
     });
 }
 

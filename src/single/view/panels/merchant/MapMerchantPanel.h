@@ -29,7 +29,7 @@ private:
     Ref<Container> _parcels;
     Ref<Button> _timeLabel;
     Ref<MerchantToolTip> _toolTip;
-    int _toolTipIndex = 0; // the parcel whose tooltip is visible, from 1; 0 for none
+    int _toolTipParcelIndex = 0; // the parcel whose tooltip is visible, from 1; 0 for none
     bool _isClosed = false;
 
     void build();

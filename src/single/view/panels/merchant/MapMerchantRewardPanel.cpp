@@ -28,7 +28,7 @@ constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
 constexpr int MERCHANT_WAITING_FRAME = 25; // the frame of the merchant's clip in which he leans over the parcel
 // Height and middle of all views together, and how far they are moved down at most on a tall screen.
 constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_OFFSET_Y = 60;
-constexpr double MAX_ROW_SCALE = 1.4;
+constexpr double MAX_REWARD_ROW_SCALE = 1.4;
 
 void playSound(const char* sound)
 {
@@ -257,7 +257,7 @@ void MapMerchantRewardPanel::showReward()
 
     const Ref<RewardRow> row = _frontContent->addChild(make<RewardRow>(_reward));
     if (const double width = row->width(); width > 0)
-        row->setScale(std::min(MAX_ROW_SCALE, _title->width() / width));
+        row->setScale(std::min(MAX_REWARD_ROW_SCALE, _title->width() / width));
     AlignUtil::centerMiddle(_rays, row.get());
     tweenFrom(*row, 0.5, {.x = parcelLandingPosition().x - 50, .y = parcelLandingPosition().y - 150, .scale = 0},
               Ease::backOut)
@@ -269,14 +269,14 @@ void MapMerchantRewardPanel::showReward()
     claim->addShadow();
     claim->setPosition(parcelLandingPosition().x - claim->width() / 2, tapPlace - 30);
     tweenFrom(*claim, 0.5, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.3);
-    _autoClaim = later(EndGameLoopModel::current().autoCloseTime(), [this] { close(); });
+    _autoClaimDelay = later(EndGameLoopModel::current().autoCloseTime(), [this] { close(); });
 }
 
 void MapMerchantRewardPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isClosed, true))
         return;
-    _autoClaim.cancel();
+    _autoClaimDelay.cancel();
     double flight = 0;
     if (_frontContent)
         flight = ClaimFlight::flyRewards(*_frontContent);

@@ -39,7 +39,7 @@ private:
     Ref<Image> _rays, _table, _title;
     Ref<TextField> _txtTapHint;
     Ref<Clip> _merchant, _parcel, _shadow;
-    DelayedCall _autoClaim;
+    DelayedCall _autoClaimDelay;
 
     void createContent();
     void updateLayout();

@@ -32,14 +32,14 @@ void CurrencyItem::update()
 
 void CurrencyItem::setTag(const std::string& tagId)
 {
-    constexpr double SHADOW_HEIGHT = 3; // the button's picture begins with a shadow of this height
+    constexpr double BUTTON_SHADOW_HEIGHT = 3; // the button's picture begins with a shadow of this height
     const Ref<Container> tag = make<Container>();
     const Ref<Image> ribbon = tag->addChild(make<Image>(AssetsManager::current().getTexture(tagId)));
     const std::string tab = LayoutManager::keyForOrientation("AddCurrencyTab") + ".";
     tag->addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(tab + tagId + ".label")))
         ->setText(LangManager::current().getLang("panel_addCoins_" + tagId));
     const Rect button = _buyButton->support()->bounds(*this);
-    tag->setPosition(button.center().x - ribbon->width() / 2, button.y + SHADOW_HEIGHT);
+    tag->setPosition(button.center().x - ribbon->width() / 2, button.y + BUTTON_SHADOW_HEIGHT);
     addChildAt(tag, *indexOf(*_txtCurrency));
 }
 

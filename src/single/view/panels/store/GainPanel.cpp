@@ -14,7 +14,7 @@ static const EventsMap::Route<GainPanel> route{
 
 void GainPanel::createChildren()
 {
-    constexpr double FADE_IN_TIME = 0.3, DISPLAY_TIME = 1.2;
+    constexpr double FADE_IN_TIME = 0.3, TOOLTIP_DISPLAY_TIME = 1.2;
     const auto [texture, amount] = initObj.as<GainInit>();
     _amountBar = addChild(make<Container>());
     const LayoutParts parts(*_amountBar, "GainPanel");
@@ -25,7 +25,7 @@ void GainPanel::createChildren()
     offsets = Point();
     announceContentReady();
     tweenFrom(*_amountBar, FADE_IN_TIME, {.scale = 0.3, .alpha = 0}, Ease::backOut);
-    later(DISPLAY_TIME, &GainPanel::fadeOut);
+    later(TOOLTIP_DISPLAY_TIME, &GainPanel::fadeOut);
     listen(*dispatcher, PanelEvent::PANEL_OPENED, &GainPanel::onPanelOpened);
 }
 

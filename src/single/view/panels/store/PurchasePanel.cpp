@@ -126,8 +126,8 @@ void PurchasePanel::createChildren()
     slideIn();
     createModalBackground();
     if (auto* lower = PopUpManager::current().getPanel<PurchasePanel>(); lower != this)
-        _lowerStore = lower;
-    fadeLowerStore(0);
+        _coveredStore = lower;
+    fadeCoveredStore(0);
 
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
@@ -218,10 +218,10 @@ void PurchasePanel::onResize()
 
 /// Hides the store below this one, or shows it again. Otherwise it would be visible between the packages of this one.
 /// Does nothing if the lower store is closing, too.
-void PurchasePanel::fadeLowerStore(double alpha)
+void PurchasePanel::fadeCoveredStore(double alpha)
 {
-    if (_lowerStore && PopUpManager::current().getPanel<PurchasePanel>() == _lowerStore.get())
-        _lowerStore->tween(*_lowerStore.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
+    if (_coveredStore && PopUpManager::current().getPanel<PurchasePanel>() == _coveredStore.get())
+        _coveredStore->tween(*_coveredStore.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
 }
 
 /// An alert over a store can lead to a second store above the first one. Only the upper store handles purchases.
@@ -282,9 +282,9 @@ void PurchasePanel::onWatchAd()
 void PurchasePanel::onBuyCoins(const ProductEvent& event)
 {
     const double now = Clock::current().seconds();
-    if (!isTopmostStore() || now < _nextPurchaseTime)
+    if (!isTopmostStore() || now < _nextPurchaseAllowedTime)
         return;
-    _nextPurchaseTime = now + MIN_PURCHASE_INTERVAL;
+    _nextPurchaseAllowedTime = now + MIN_PURCHASE_INTERVAL;
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
     _requestedProductId = event.productId;
@@ -433,7 +433,7 @@ void PurchasePanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isCloseRequested, true))
         return;
-    fadeLowerStore(1);
+    fadeCoveredStore(1);
     _tab->flatten();
     Panel::close(std::move(onClose));
 }
@@ -441,6 +441,6 @@ void PurchasePanel::close(std::function<void()> onClose)
 void PurchasePanel::dispose()
 {
     if (!_isCloseRequested)
-        fadeLowerStore(1);
+        fadeCoveredStore(1);
     Panel::dispose();
 }

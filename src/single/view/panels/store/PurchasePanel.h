@@ -37,7 +37,7 @@ private:
     int _coinsBeforePurchase = 0;                        // the player's coins when the store was opened
     Ref<PendingAction> _pendingAction;                   // what the player needs the purchase for
     std::string _requestedProductId;                     // the last package that the player wanted to buy
-    double _nextPurchaseTime = 0;                        // in seconds; earlier taps are ignored
+    double _nextPurchaseAllowedTime = 0;                 // in seconds; earlier taps are ignored
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
     bool _isBuyingLives = false;                         // for coins, until the server has answered
     bool _isCloseRequested = false;
@@ -47,14 +47,14 @@ private:
     Ref<StoreTab> _tab;
     Ref<Button> _adsButton;
     Ref<DisplayObject> _modalBackground;
-    Weak<PurchasePanel> _lowerStore; // the store from which this one was opened
+    Weak<PurchasePanel> _coveredStore; // the store from which this one was opened
 
     void build();
     void onUserLoaded();
     void createTab(const std::string& layout);
     void slideIn();
     void createModalBackground();
-    void fadeLowerStore(double alpha);
+    void fadeCoveredStore(double alpha);
     bool isTopmostStore() const;
 
     void createAdsButton();

@@ -24,7 +24,7 @@ static const EventsMap::Route<RewardedAdPanel> route{
 
 void RewardedAdPanel::createChildren()
 {
-    constexpr double SHOW_DELAY = 0.7;                       // the panel only appears if the ad takes longer to start
+    constexpr double PANEL_FADE_IN_DELAY = 0.7;              // the panel only appears if the ad takes longer to start
     if (PopUpManager::current().getPanel<RewardedAdPanel>()) // another finger has opened this panel already
         return Panel::close();
     if (!canShowAd()) {
@@ -39,7 +39,7 @@ void RewardedAdPanel::createChildren()
     closeButton->setTouchable(false);
     for (const Ref<DisplayObject>& child : children())
         child->setAlpha(0);
-    later(SHOW_DELAY, &RewardedAdPanel::fadeIn);
+    later(PANEL_FADE_IN_DELAY, &RewardedAdPanel::fadeIn);
     announceContentReady();
     requestAd();
 }

@@ -46,13 +46,13 @@ const EventsMap::Route<StoryMobilePanel> route{OpenPanelEvent::STORY_PANEL,
 constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
 constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // opaque, so that the player only sees the story
-constexpr double PAGE_TURN_DISTANCE = 100;        // a longer swipe turns the page
+constexpr double MIN_PAGE_TURN_SWIPE = 100;       // a longer swipe turns the page
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_GAP = 40;
-constexpr double MIN_TEXT_WIDTH = 340;        // beside the picture
-constexpr double ARROW_SPACE = 114;           // between the text and the edge of the stage
-constexpr double CLOSE_BUTTON_SPACE = 90;     // above the text, and as much below it
-constexpr double TEXT_OVERLAP = 25;           // how far the picture reaches into the empty margin of the text
+constexpr double MIN_TEXT_WIDTH = 340;         // beside the picture
+constexpr double MARGIN_FOR_ARROW = 114;       // between the text and the edge of the stage
+constexpr double MARGIN_FOR_CLOSE_BUTTON = 90; // above the text, and as much below it
+constexpr double PICTURE_TEXT_OVERLAP = 25;    // how far the picture reaches into the empty margin of the text
 constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
 constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
 
@@ -75,9 +75,9 @@ void StoryMobilePanel::createChildren()
     _init = initObj.as<StoryInit>();
     updatePageRange();
     showLoading(true);
-    if (_isLoadingShown)
+    if (_isLoadingCurtainShown)
         sounds.emplace(); // no sounds, since the curtain hides the panel while it opens
-    later(_isLoadingShown ? ScreensManager::CHANGE_SCREEN_DELAY / 2 : 0, &StoryMobilePanel::loadPictures);
+    later(_isLoadingCurtainShown ? ScreensManager::CHANGE_SCREEN_DELAY / 2 : 0, &StoryMobilePanel::loadPictures);
 }
 
 void StoryMobilePanel::updatePageRange()
@@ -93,7 +93,7 @@ void StoryMobilePanel::showLoading(bool isShown)
 {
     if (isShown && SetupMap::FIRST_RUN)
         return;
-    if (std::exchange(_isLoadingShown, isShown) != isShown)
+    if (std::exchange(_isLoadingCurtainShown, isShown) != isShown)
         dispatcher->send(isShown ? ScreenEvent::FORCED_LOADING_SHOW : ScreenEvent::FORCED_LOADING_HIDE);
 }
 
@@ -141,7 +141,7 @@ void StoryMobilePanel::createButtons()
 void StoryMobilePanel::startStory()
 {
     reportFunnelStep(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
-    if (_isLoadingShown)
+    if (_isLoadingCurtainShown)
         listen(*dispatcher, ScreenEvent::LOADING_HIDED, &StoryMobilePanel::startMusic);
     else
         startMusic();
@@ -219,19 +219,19 @@ double StoryMobilePanel::positionPictureAndGetHeight(const Rect& stage)
     const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
     const Rect own = _picture->localBounds();
     const bool isBeside = stage.width > stage.height && !own.isEmpty();
-    const double maxWidth = stage.width - PICTURE_TEXT_GAP - MIN_TEXT_WIDTH - ARROW_SPACE;
+    const double maxWidth = stage.width - PICTURE_TEXT_GAP - MIN_TEXT_WIDTH - MARGIN_FOR_ARROW;
     const double width = isBeside ? std::min(maxWidth, stage.height * own.width / own.height) : 0;
-    resizeText(isBeside ? std::min<double>(style.width, stage.width - width - PICTURE_TEXT_GAP - ARROW_SPACE)
+    resizeText(isBeside ? std::min<double>(style.width, stage.width - width - PICTURE_TEXT_GAP - MARGIN_FOR_ARROW)
                         : style.width,
-               isBeside ? stage.height - 2 * CLOSE_BUTTON_SPACE : style.height);
+               isBeside ? stage.height - 2 * MARGIN_FOR_CLOSE_BUTTON : style.height);
     if (isBeside) {
-        const double left = (stage.width - width - PICTURE_TEXT_GAP - _text->width() - ARROW_SPACE) / 2;
+        const double left = (stage.width - width - PICTURE_TEXT_GAP - _text->width() - MARGIN_FOR_ARROW) / 2;
         AlignUtil::fit(Rect{left, 0, width, stage.height}, _picture.get(), {.shrinkOnly = false});
         _text->setPosition(left + width + PICTURE_TEXT_GAP, (stage.height - _text->height()) / 2);
         return stage.height;
     }
     AlignUtil::centerBottom(stage, _text.get(), {0, -TEXT_BOTTOM_MARGIN});
-    const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
+    const double overlap = std::min(PICTURE_TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};
     const double shape = own.isEmpty() ? 0 : area.width * own.height / (area.height * own.width);
     AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < MAX_CROPPED_PART});
@@ -258,7 +258,7 @@ void StoryMobilePanel::onResize()
         return;
     Tweens::current().stop(*_picture); // the tween leads to the old position
     _picture->setAlpha(1);
-    _isPageSliding = _slideInDelay.isPending();
+    _isPageSliding = _pageSlideInDelay.isPending();
     updateLayout();
 }
 
@@ -332,7 +332,7 @@ void StoryMobilePanel::slideToPage(int toPage, double side)
     const double width = _picture->width();
     tween(*_picture, SLIDE_TIME, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
     tween(*_text, SLIDE_TIME / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
-    _slideInDelay = later(SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
+    _pageSlideInDelay = later(SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
 }
 
 void StoryMobilePanel::slidePageIn(int page, double side)
@@ -369,7 +369,7 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
 void StoryMobilePanel::onSwipe(double distance)
 {
     _picture->setX(_pictureRestPosition.x + distance);
-    if (std::abs(distance) <= PAGE_TURN_DISTANCE)
+    if (std::abs(distance) <= MIN_PAGE_TURN_SWIPE)
         return;
     _isSwiping = false;
     const Ref<Button>& button = distance < 0 ? _nextButton : _previousButton;

@@ -31,7 +31,7 @@ private:
     int _currentStory = 0;
     bool _playAnimation = false; // the text appears gradually, and the next page may follow automatically
     bool _isClosed = false;
-    bool _isLoadingShown = false;
+    bool _isLoadingCurtainShown = false;
     int _clickCount = 0; // taps since the whole text is visible
 
     Ref<Quad> _background, _pageBackground;
@@ -48,7 +48,7 @@ private:
     bool _isTap = false;         // the touch has hardly moved so far
     bool _isPageSliding = false; // a page is sliding out or in
     Point _swipeStart;
-    DelayedCall _slideInDelay; // until the next page slides in
+    DelayedCall _pageSlideInDelay; // until the next page slides in
 
     void updatePageRange();
     void showLoading(bool isShown);

@@ -41,7 +41,7 @@ const EventsMap::Route<TutorialPanel> route{
 
 constexpr Point STAGE_MARGIN{10, 10};
 // A message counts as read after the time that a quick reader needs.
-constexpr double LETTERS_PER_SECOND = 30, MIN_READING_TIME = 0.5;
+constexpr double LETTERS_READ_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
 /// How much a tutorial message would cover at some position. Covering a highlight is worse than covering any arrow, and
 /// that is worse than covering tiles and bars (`tilesAndBars`, to which the distance from the usual position is added).
@@ -207,9 +207,9 @@ bool TutorialPanel::coversPauseButton() const
 /// to the nearest position where it covers least.
 void TutorialPanel::positionMessage()
 {
-    constexpr double SEARCH_STEP = 10;
+    constexpr double POSITION_SEARCH_STEP = 10;
     // The message may cover a highlight that is at least so many times as large as the message.
-    constexpr double COVERABLE_HIGHLIGHT_RATIO = 4;
+    constexpr double COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO = 4;
     constexpr double COVERED_TILE_WEIGHT = 30; // covering a tile is so many times as bad as covering a bar
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
@@ -231,9 +231,9 @@ void TutorialPanel::positionMessage()
     const std::vector<Rect> bars = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>();
     const auto coveredAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
-        CoveredAreas covered{.tilesAndBars = SEARCH_STEP * (place - wanted).length()};
+        CoveredAreas covered{.tilesAndBars = POSITION_SEARCH_STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            if (!_step.invisibleBubble && bubble.bounds.area() < COVERABLE_HIGHLIGHT_RATIO * message.area())
+            if (!_step.invisibleBubble && bubble.bounds.area() < COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO * message.area())
                 covered.highlights += intersect(message, bubble.bounds).area();
         for (const ArrowVO& arrow : _step.arrows)
             covered.arrows += intersect(message, TutorialGeometry::arrowBounds(arrow)).area();
@@ -245,8 +245,8 @@ void TutorialPanel::positionMessage()
     };
     Point best = wanted;
     CoveredAreas leastCovered = coveredAt(best);
-    for (double x = near.x; x <= far.x; x += SEARCH_STEP)
-        for (double y = near.y; y <= far.y; y += SEARCH_STEP)
+    for (double x = near.x; x <= far.x; x += POSITION_SEARCH_STEP)
+        for (double y = near.y; y <= far.y; y += POSITION_SEARCH_STEP)
             if (const CoveredAreas covered = coveredAt({x, y}); covered < leastCovered) {
                 leastCovered = covered;
                 best = {x, y};
@@ -337,7 +337,7 @@ void TutorialPanel::restartReadingTime()
     cancelLater(&TutorialPanel::reportMessageRead);
     std::u32string letters;
     decodeUtf8(LangManager::current().getLang(_step.text, _step.textParams), letters);
-    later(MIN_READING_TIME + static_cast<double>(letters.size()) / LETTERS_PER_SECOND,
+    later(MIN_READING_TIME + static_cast<double>(letters.size()) / LETTERS_READ_PER_SECOND,
           &TutorialPanel::reportMessageRead);
 }
 
