@@ -13,8 +13,7 @@
 ///         Scene scene(1000);
 ///         return Bench::countInstructions({"sprites", "instructions each", 450}, 1000, [&] { scene.draw(); });
 ///     }
-///
-/// It prints a line `name value unit limit` and returns 0, or 1 if the value exceeds the limit.
+/// The program prints a line `name value unit limit` and returns 0, or 1 if the value exceeds the limit.
 class Bench {
 public:
     struct Metric {

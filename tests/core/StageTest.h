@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
-/// One run of a program with a stage of 400 × 300 units, layers, panels and tooltips. The clock only moves in `play`,
+/// A run of a program with a stage of 400 × 300 units, layers, panels and tooltips. The clock only moves in `play`,
 /// and random numbers are the same in each run. Two runs with the same folder are like two starts of the game on one
 /// device.
 struct StageRun : Owner {

@@ -2,7 +2,7 @@
 //
 //     cmake --preset fuzz && cmake --build --preset fuzz --target fuzz
 //     FORMAT=json build/fuzz/tests/fuzz/fuzz -max_total_time=60
-// It starts with valid input: the samples of the format and small files of the game. Inputs that reach new code are
+// The first inputs are valid: samples of the format and small files of the game. Inputs that reach new code are
 // stored in build/fuzz/found and used again the next time.
 #include "platform/codec/Formats.h"
 

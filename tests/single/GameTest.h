@@ -58,7 +58,7 @@ struct Device {
     std::string cipherKey = {};
 };
 
-/// One run of the whole game on a simulated device, with a server in this process. The folder holds the device's files,
+/// A run of the whole game on a simulated device, with a server in this process. The folder holds the device's files,
 /// so the next run in the same folder continues with them.
 struct GameRun {
     Application application;

@@ -190,7 +190,7 @@ void Application::waitForPendingWork()
     }
 }
 
-/// One frame: touches, results of threads and requests, timers and tweens, then the frame event.
+/// Runs one frame: touches, results of threads and requests, timers and tweens, then the frame event.
 void Application::runFrame(double seconds)
 {
     Renderer* renderer = Renderer::exists() ? &Renderer::current() : nullptr;

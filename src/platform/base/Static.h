@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-/// One run of the program. Its end resets all `Static` values, so that the next run in the same process, such as the
+/// A run of the program. Its end resets all `Static` values, so that the next run in the same process, such as the
 /// next test, starts with the original ones.
 class ProgramRun : public Current<ProgramRun> {
 public:

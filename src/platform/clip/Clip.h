@@ -31,7 +31,7 @@ public:
     void stop(bool withNested = false);
     bool isPlaying() const { return _isPlaying; }
 
-    // These jump to a frame or to a label. Unknown labels are ignored.
+    // `playFrom` and `jumpAndStop` jump to a frame or to a label. Unknown labels are ignored.
     void playFrom(int frame);
     void playFrom(std::string_view label);
     void jumpAndStop(int frame);

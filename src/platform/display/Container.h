@@ -39,7 +39,7 @@ public:
     void swapChildren(DisplayObject& one, DisplayObject& other);
 
     size_t childCount() const { return _children.size(); }
-    // These return null if there is no such child.
+    // `childAt` and `childByName` return null if there is no such child.
     DisplayObject* childAt(size_t index) const;
     DisplayObject* childByName(std::string_view name) const;
     std::optional<size_t> indexOf(const DisplayObject& child) const;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
-/// One corner of a quad. Each quad has four corners: top left, top right, bottom left, bottom right. It is drawn as two
+/// A corner of a quad. Each quad has four corners: top left, top right, bottom left, bottom right. It is drawn as two
 /// triangles. If the last two corners are the same, only one triangle is visible.
 struct Vertex {
     float x = 0;

@@ -31,7 +31,7 @@ public:
     /// The text that is shown while the input is empty. It has the same font, size and colour, unless they are changed
     /// here.
     TextField& placeholder() { return *_placeholder; }
-    // These also change the placeholder.
+    // The setters of the font, size and colour also change the placeholder.
     void setFont(std::string_view font);
     void setSize(double size);
     void setColor(Color color);

@@ -7,8 +7,8 @@
 
 /// Runs all timers. The main loop calls `update` once in each frame; due timers tick in the order of their times.
 /// Timers don't depend on the frame rate: 50 ticks of 20 ms take one second, and several ticks may come in one frame.
-/// But if more than 100 ms have passed since the last frame, for example because the device slept, each timer ticks
-/// only once, so that a level's countdown does not end while nobody could play.
+/// However, if more than 100 ms have passed since the last frame, for example because the device slept, each timer
+/// ticks only once, so that a level's countdown does not end while nobody could play.
 class Timers : public Current<Timers> {
 public:
     Timers();

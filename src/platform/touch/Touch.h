@@ -4,7 +4,7 @@
 
 #include <vector>
 
-/// One finger, or the mouse, from the press to the release.
+/// A touch by a finger or by the mouse, from the press to the release.
 struct Touch {
     enum class Phase { HOVER, BEGAN, MOVED, ENDED, RESTING };
 

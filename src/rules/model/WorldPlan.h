@@ -4,7 +4,7 @@
 #include <array>
 #include <iterator>
 
-/// One row for each world. The content tools read the same file.
+/// The table of the worlds, with one row for each. The content tools read the same file.
 inline constexpr int WORLD_TABLE[] = {
 #include "model/worlds.csv"
 };

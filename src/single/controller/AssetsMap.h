@@ -39,7 +39,7 @@ struct AssetsMap {
     static Paths getLiveOpMapAtlases(bool needChest);
     /// The guide of a world, and the level buttons on its map.
     static Paths getGuideAssets(int map);
-    /// One picture of each world's guide. The assets of a map contain only its own guide.
+    /// The atlas with one picture of each world's guide. The assets of a map contain only its own guide.
     static Paths getAllGuides();
 
     // ---- live events, whose pictures are not in the package but on the server

@@ -125,7 +125,7 @@ struct ShareInit {
     std::string title = {}, subtitle = {}, footer = {};
     Value subtitleParam = {}, footerParam = {};
     std::string picture = {};
-    /// One of the types in `SharePanel`, which determines which of the following members is used.
+    /// The type of the post, one of those in `SharePanel`. It determines which of the following members is used.
     std::string shareType = {};
     int level = 0;
     std::string helperId = {};

@@ -159,7 +159,7 @@ public:
     bool mapStarted() const { return _state == State::MAP; }
     /// A story is shown above the level or the map.
     bool storyStarted() const { return _isStoryOn; }
-    // These functions also update the music. A level or map that begins replaces the music of the story.
+    // The three setters of the state also update the music. A level or map that begins replaces the music of the story.
     void setGameStarted(bool isStarted) { setState(isStarted ? State::GAME : State::NONE, false); }
     void setMapStarted(bool isStarted);
     void setStoryStarted(bool isStarted) { setState(_state, isStarted); }

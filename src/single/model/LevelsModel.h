@@ -49,7 +49,7 @@ public:
     int getPoiLevel(int levelNo) const; // the number of the house to which the stage `levelNo` belongs, from 1
     int getMap(int levelNo) const;
     static bool isFirstLevelOnMap(int levelNo);
-    /// One stage of a house; nullptr if the house has fewer stages.
+    /// The level for one stage of a house, or nullptr if the house has fewer stages.
     const LevelVO* getPoiLevels(int poi, int stage) const;
     /// The number of stages that a house has, from one to three.
     int getStageCount(int poi) const;

@@ -49,7 +49,7 @@ public:
     /// Shows the tutorial of a booster that the player has tapped. Returns false if the player has seen it already.
     static bool showHelperTutorial(const std::string& booster);
     /// The first step for this trigger that was not seen yet and for which the player has come far enough, or nullptr.
-    /// It need not be due yet: what it explains may not be on the screen.
+    /// The step need not be due yet: what it explains may not be on the screen.
     static const TutorialVO* findTutorialByTrigger(const std::string& trigger);
     /// Does the same as `TutorialEvent::TRIGGER_TUTORIAL`, and returns true if a step is shown now or after the current
     /// one. Otherwise `occasion.callBack` is not called.

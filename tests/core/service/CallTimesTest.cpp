@@ -18,7 +18,7 @@ constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, YEAR = 365 *
 // What the player should have at the end of `playOffline`.
 constexpr double LIVES = 2, ENERGY = 2.5, FREE_LIVES_LEFT = 50 * MINUTE, MAX_LIVES = 4;
 
-/// One run of the game, reduced to the classes that send calls to the server. The device's clock is `error` seconds
+/// A run of the game, reduced to the classes that send calls to the server. The device's clock is `error` seconds
 /// ahead.
 struct DeviceRun : Owner {
     /// Sets the clock. A member of its own type, so that this happens before the next members read the clock.

@@ -20,7 +20,7 @@ namespace {
 
 const std::string KEY = "0123456789abcdef0123456789abcdef";
 
-/// One run of the game. Two sessions with the same folder are like two starts of the game on one device.
+/// A run of the game. Two sessions with the same folder are like two starts of the game on one device.
 struct Session : Owner {
     Application application;
     MobileStorageManager storage{"store"};

@@ -330,7 +330,7 @@ TEST_F(TouchSheetTest, can_be_disposed_by_its_own_listeners)
         }
 }
 
-/// One of the fingers taps once more while the map is still being zoomed out.
+/// After a pinch with two fingers, one of them taps again while the map is still being zoomed out.
 TEST_F(TouchSheetTest, the_viewport_stays_covered_after_a_drag_and_quick_pinches)
 {
     sheet->scrollerTolerance = -2; // rounding errors must not uncover the viewport

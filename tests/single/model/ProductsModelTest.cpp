@@ -472,7 +472,7 @@ TEST_F(ProductsModelTest, the_featured_offer_depends_on_the_last_purchase)
     }
 }
 
-/// One of the coin packs is labelled as the best value. No offer may be better, whatever the player has bought before.
+/// A coin pack is labelled as the best value. No offer may be better, whatever the player has bought before.
 TEST_F(ProductsModelTest, no_offer_is_better_than_the_coin_pack_with_the_best_value)
 {
     const std::vector<const ProductVO*> packs = ProductsModel::current().coinsProducts();

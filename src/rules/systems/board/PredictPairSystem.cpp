@@ -30,7 +30,7 @@ ITile* takeFirst(Tiles& tiles)
     return first;
 }
 
-/// One simulated game on a copy of the board's grid.
+/// A simulated game on a copy of the board's grid.
 class Simulation {
 public:
     Simulation(IAbstractBoard& board, bool keepsDeadEnds)

@@ -10,7 +10,7 @@
 struct HelperEvent;
 struct HelperVO;
 
-/// One button of the booster bar. A tap uses the booster, or buys one if the player has none. While a finger rests on
+/// A button of the booster bar. A tap uses the booster, or buys one if the player has none. While a finger rests on
 /// the button, a tooltip explains the booster.
 class HelperView : public Container {
 public:

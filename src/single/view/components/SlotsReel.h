@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-/// One reel of the slot machine. It shows three symbols, or a moving strip of blurred ones while it spins.
+/// A reel of the slot machine. It shows three symbols, or a moving strip of blurred ones while it spins.
 class SlotsReel : public Container {
 public:
     /// `index` is the position of the reel from the left, from 1. `availableSymbols` begins with the three that are

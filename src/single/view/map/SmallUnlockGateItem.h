@@ -2,7 +2,7 @@
 
 #include "view/components/KeyIcon.h"
 
-/// One of the keys in a gate's tooltip.
+/// A key in a gate's tooltip.
 class SmallUnlockGateItem : public KeyIcon {
 public:
     explicit SmallUnlockGateItem(int keyNo);

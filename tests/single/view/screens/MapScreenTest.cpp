@@ -93,7 +93,7 @@ TEST_F(MapScreenTest, a_tooltip_tells_guests_why_they_can_not_sign_out)
               LangManager::current().getLang("tooltip_logOut_guest"));
 }
 
-/// One finger is on a level, the other one on each of the other views that can be tapped. Both orders are tested.
+/// One finger touches a level, the other one each of the other tappable views in turn. Both orders are tested.
 TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
 {
     int opened = 0;

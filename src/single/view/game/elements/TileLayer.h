@@ -4,7 +4,7 @@
 
 #include <vector>
 
-/// One layer of the board. The shadows of all its tiles lie below the tiles, so that they fall only on the layer below.
+/// A layer of the board. The shadows of all its tiles lie below the tiles, so that they fall only on the layer below.
 /// Each shadow follows its tile.
 class TileLayer : public Container {
 public:

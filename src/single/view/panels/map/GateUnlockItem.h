@@ -6,7 +6,7 @@
 
 #include <functional>
 
-/// One of a gate's keys: marked if the player has won it, otherwise with a button that leads to its house.
+/// A key in the panel of a gate: marked if the player has won it, otherwise with a button that leads to its house.
 class GateUnlockItem : public Container {
 public:
     GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind);

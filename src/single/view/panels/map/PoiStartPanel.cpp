@@ -127,7 +127,7 @@ void PoiStartPanel::update()
     const bool isLocked = _unlimitedTimeState == UnlimitedTime::LOCKED,
                isOwned = _unlimitedTimeState == UnlimitedTime::OWNED,
                isForAd = _unlimitedTimeState == UnlimitedTime::FOR_AD;
-    if (isForAd != _adsButton->isVisible()) { // the plate has to be long enough for the visible buttons
+    if (isForAd != _adsButton->isVisible()) { // the background has to be long enough for the visible buttons
         _adsButton->setVisible(isForAd);
         resizeBackground(isForAd ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
     }

@@ -34,7 +34,7 @@ private:
     bool _isClosed = false;
 
     Ref<Quad> _mapCover, _tableCover; // black, in front of the map and in front of the table
-    // Both containers have the coordinates of the layout. `_frontContent` is in front of `_tableCover`.
+    // `_content` and `_frontContent` have the coordinates of the layout. `_frontContent` is in front of `_tableCover`.
     Ref<Container> _content, _frontContent;
     Ref<Image> _rays, _table, _title;
     Ref<TextField> _txtTapHint;

@@ -157,7 +157,7 @@ TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
     EXPECT_TRUE(GameModel::current().isInfinityTime());
 }
 
-/// It must also be free for a player who has skipped the tutorial about unlimited time.
+/// The first unlimited time must also be free for a player who has skipped the tutorial about unlimited time.
 TEST_F(PoiPanelsTest, the_first_unlimited_time_is_free)
 {
     PoiExamples::setUnlimitedTimeAdOffered(true);
