@@ -246,6 +246,46 @@ TEST_F(MapNextStepTest, every_start_shows_the_next_step)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
+/// What does not fit on the screen should be out of sight, not half covered by its edge, a bar or a button.
+TEST_F(MapNextStepTest, hardly_any_sign_is_cut_when_the_map_opens)
+{
+    constexpr double MAX_CUT_SIGNS = 0.3; // on average, at one start of the game
+    struct Device {
+        const char *name, *model;
+        int width, height;
+    };
+    run->loadPanelAssets();
+    const std::vector<int> levels = levelsBeforeHouses();
+    const auto step = static_cast<size_t>(numberFromEnvironment("KELMARA_ROAD", 29));
+    for (const auto& [name, model, width, height] : {Device{"phone, wide", "Desk", 1560, 720},
+                                                     {"phone with a notch, wide", "iPhone 13", 2400, 1080},
+                                                     {"tablet, wide", "Desk", 1600, 1200},
+                                                     {"phone", "Desk", 720, 1560},
+                                                     {"phone with a notch", "iPhone 13", 1080, 2400},
+                                                     {"tablet", "Desk", 1200, 1600}}) {
+        std::ofstream(folder.path() + "/device.json") << R"({"model": ")" << model << R"("})";
+        Window::current().resize(width, height);
+        for (const size_t readyHouses : {0, 1}) {
+            int starts = 0;
+            size_t cut = 0;
+            for (size_t i = 0; i < levels.size(); i += step) {
+                UserModel::current().user()->levels.clear();
+                if (!reachWithReadyHouses(levels[i], readyHouses))
+                    continue;
+                ASSERT_NO_FATAL_FAILURE(startGame(false));
+                const std::vector<std::string> found = MapFaults::findCutSigns();
+                cut += found.size();
+                ++starts;
+                if (step == 1 && !found.empty())
+                    std::cout << "after level " << levels[i] << ": " << testing::PrintToString(found) << '\n';
+            }
+            const double average = static_cast<double>(cut) / starts;
+            std::cout << name << ", " << readyHouses << " houses ready: " << average << '\n';
+            EXPECT_LE(average, MAX_CUT_SIGNS) << name << ", " << readyHouses << " houses ready";
+        }
+    }
+}
+
 /// Plays in portrait with tutorials and some restarts, then in landscape without tutorials at a low frame rate.
 TEST_F(MapNextStepTest, each_victory_of_a_new_player_shows_the_next_step)
 {

@@ -327,6 +327,33 @@ std::vector<std::string> MapFaults::checkNextStep()
     return faults;
 }
 
+std::vector<std::string> MapFaults::findCutSigns()
+{
+    constexpr double MIN_VISIBLE_PART = 0.1, MIN_READABLE_PART = 0.85;
+    const Map* map = MapScreen::shownMap();
+    if (!map)
+        return {};
+    std::vector<std::pair<std::string, Rect>> covers;
+    collectCoveringAreas(Context::stage(), *map, covers);
+    std::erase_if(covers, [](const auto& cover) { return cover.first == SPEECH_BUBBLE_NAME; });
+    const Matrix toStage = map->layer().matrixTo(&Context::stage());
+    std::vector<std::string> faults;
+    for (const Ref<IMapControl>& place : findControls(*map)) {
+        const Rect sign = toStage.boundsOf(place->signBounds());
+        int visible = 0;
+        for (int i = 0; i < TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE; ++i) {
+            const Point point{sign.x + sign.width * (i % TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE,
+                              sign.y + sign.height * (i / TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE};
+            visible += map->sheet().viewport().contains(point) &&
+                       std::ranges::none_of(covers, [point](const auto& cover) { return cover.second.contains(point); });
+        }
+        const double part = static_cast<double>(visible) / (TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE);
+        if (!sign.isEmpty() && part > MIN_VISIBLE_PART && part < MIN_READABLE_PART)
+            faults.push_back(place->name + " is visible to " + std::to_string(std::lround(100 * part)) + " %");
+    }
+    return faults;
+}
+
 std::vector<std::string> MapFaults::checkOverlaps()
 {
     constexpr double MAX_OVERLAP_PART = 0.25;
