@@ -39,6 +39,13 @@ Rect shiftedArea(Point middle, const Rect& area)
     return {middle.x + area.x, middle.y + area.y, area.width, area.height};
 }
 
+/// The sign without its rim, which may be covered or out of sight.
+Rect withoutRim(const Rect& sign)
+{
+    constexpr double RIM = 6;
+    return {sign.x + RIM, sign.y + RIM, sign.width - 2 * RIM, sign.height - 2 * RIM};
+}
+
 /// Returns the center closest to `from` at which `area` is visible. `seen` is the visible area, relative to the center.
 Point clampCenterToShow(const Rect& area, Point from, const Rect& seen)
 {
@@ -120,13 +127,14 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 }
 
 /// Finds the center of a view that contains the node with its sign and the arrow, or the sign that announces more
-/// levels. If possible, the guide and the next level are neither cut off by the screen's edge nor covered by a button.
-/// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
+/// levels. As few signs as possible are partly hidden by the screen's edge or a button; the guide and the next level
+/// count more than others. (If the player has just played an older level again, the arrow points at the next level and
+/// not at the node.)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
     constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
-    constexpr double SEARCH_STEP = 40, MAX_DISTANCE = 640;
-    constexpr int SEARCH_DIRECTION_COUNT = 16;
+    constexpr double SEARCH_STEP = 24, MAX_DISTANCE = 640;
+    constexpr int SEARCH_DIRECTION_COUNT = 24;
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
@@ -140,11 +148,18 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
     const Rect next = hasArrow ? unite(level->numberBounds(), arrow) : isOther ? level->numberBounds() : Rect();
     const Rect guide = _map.character().occupiedArea();
-    const std::vector<Rect> buttons = MapScreen::buttons();
+    std::vector<Rect> signs;
+    for (const Ref<DisplayObject>& child : _map.layer().children())
+        if (const auto* other = dynamic_cast<const IMapControl*>(child.get()); other && other->isVisible())
+            if (const Rect sign = other->signBounds(); !sign.isEmpty())
+                signs.push_back(withoutRim(sign));
+    const std::vector<Rect> buttons = MapScreen::buttonAreas();
     const auto faults = [&](Point middle) {
         const Point shown = limitToBackground(middle);
         const bool isAway = hasArrow && intersect(next, shiftedArea(shown, visibleArea())).isEmpty();
-        return 2 * isPartlyHidden(next, shown, buttons) + isAway + isPartlyHidden(guide, shown, buttons);
+        return 2 * (2 * isPartlyHidden(next, shown, buttons) + isAway + isPartlyHidden(guide, shown, buttons)) +
+               static_cast<int>(std::ranges::count_if(
+                   signs, [&](const Rect& sign) { return isPartlyHidden(sign, shown, buttons); }));
     };
     Point best = withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0});
     const Point usual = limitToBackground(best);
@@ -185,7 +200,7 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
     if (!first)
         return 0;
     Rect all = first->visibleBounds();
-    std::erase_if(levelNos, [&, free = OccupiedAreas::areaBetweenBars(visibleArea())](int levelNo) {
+    std::erase_if(levelNos, [&, free = areaBetweenButtons()](int levelNo) {
         const Rect more = unite(all, _map.node(levelNo)->visibleBounds());
         const bool hasRoom = more == all || (more.width <= free.width && more.height <= free.height);
         all = hasRoom ? more : all;
@@ -223,13 +238,21 @@ Rect MapCamera::visibleArea() const
     return {-width / 2, -height / 2, width, height};
 }
 
+/// The part of `visibleArea` that no button covers. On a wide screen there are no buttons at the lower edge.
+Rect MapCamera::areaBetweenButtons() const
+{
+    Rect area = OccupiedAreas::areaBetweenBars(visibleArea());
+    if (AlignUtil::isLandscape())
+        area.height = -2 * area.y; // as much room below as above
+    return area;
+}
+
 /// Returns the center closest to `middle` at which the area is visible between the screen's bars; `middle` itself if it
 /// is visible already.
 Point MapCamera::nearestCenterShowing(Point middle, const Rect& area) const
 {
     const Point shown = limitToBackground(middle);
-    const Point wanted =
-        limitToBackground(clampCenterToShow(area, shown, OccupiedAreas::areaBetweenBars(visibleArea())));
+    const Point wanted = limitToBackground(clampCenterToShow(area, shown, areaBetweenButtons()));
     return wanted == shown ? middle : wanted;
 }
 
