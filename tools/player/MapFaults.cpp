@@ -5,6 +5,7 @@
 #include "controller/Context.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
+#include "model/UserModel.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
 #include "ui/TouchSheet.h"
@@ -330,6 +331,7 @@ std::vector<std::string> MapFaults::checkNextStep()
 std::vector<std::string> MapFaults::findCutSigns()
 {
     constexpr double MIN_VISIBLE_PART = 0.1, MIN_READABLE_PART = 0.85;
+    constexpr int NEIGHBOUR_COUNT = 5; // on each side of the next level
     const Map* map = MapScreen::shownMap();
     if (!map)
         return {};
@@ -338,13 +340,16 @@ std::vector<std::string> MapFaults::findCutSigns()
     std::erase_if(covers, [](const auto& cover) { return cover.first == SPEECH_BUBBLE_NAME; });
     const Matrix toStage = map->layer().matrixTo(&Context::stage());
     std::vector<std::string> faults;
+    const int next = UserModel::current().nextLevel();
     for (const Ref<IMapControl>& place : findControls(*map)) {
+        if (place->isLevel() && std::abs(place->levelNo() - next) > NEIGHBOUR_COUNT)
+            continue;
         const Rect sign = toStage.boundsOf(place->signBounds());
         int visible = 0;
         for (int i = 0; i < TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE; ++i) {
             const Point point{sign.x + sign.width * (i % TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE,
                               sign.y + sign.height * (i / TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE};
-            visible += map->sheet().viewport().contains(point) &&
+            visible += MapScreen::areaBetweenBars().contains(point) &&
                        std::ranges::none_of(covers, [point](const auto& cover) { return cover.second.contains(point); });
         }
         const double part = static_cast<double>(visible) / (TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE);

@@ -474,6 +474,13 @@ double MapScreen::topBarsBottom()
     return DeviceUtil::notchOffset() + layoutPosition("topBarSupport").y + MAP_TOP_IN_BAR;
 }
 
+Rect MapScreen::areaBetweenBars()
+{
+    constexpr double WAVE_HEIGHT = 16;
+    const Rect map = shown() ? shown()->_touchSheet->viewport() : Rect();
+    return {map.x, map.y + WAVE_HEIGHT, map.width, map.height - 2 * WAVE_HEIGHT};
+}
+
 MapScreen* MapScreen::shown()
 {
     auto* screen = dynamic_cast<MapScreen*>(ScreensManager::current().getScreen(ScreensMap::MAP_SCREEN));

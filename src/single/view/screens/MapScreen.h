@@ -33,6 +33,8 @@ public:
     // ---- areas on the display stage
 
     static double topBarsBottom();
+    /// The area between the bars. The map itself reaches a little further, behind the waves of the bars.
+    static Rect areaBetweenBars();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
