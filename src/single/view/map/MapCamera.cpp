@@ -116,11 +116,19 @@ const IMapControl* MapCamera::chestToOpen() const
     return chest && chest->shouldBeAwarded() ? chest : nullptr;
 }
 
+void MapCamera::onResize()
+{
+    if (!_map.sheet().wasMovedByPlayer() && !_map.sheet().haveToMove(_shownCenter))
+        showNode(_shownNode, false);
+}
+
 bool MapCamera::showNode(const IMapControl* node, bool tweened)
 {
     if (!node)
         return false;
     const Point place = findCenterFor(*node);
+    _shownNode = node;
+    _shownCenter = place;
     const bool hasToMove = _map.sheet().haveToMove(place);
     zoomMap(place, tweened);
     return hasToMove;
@@ -139,15 +147,16 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
-    const auto withAll = [&](Point middle) {
-        if (promise)
-            return nearestCenterShowing(middle, promise->bounds());
-        const Point withNode = nearestCenterShowing(middle, node.visibleBounds());
-        return way == &node && !arrow.isEmpty() ? nearestCenterShowing(withNode, arrow) : withNode;
-    };
     const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
     const Rect next = hasArrow ? unite(level->numberBounds(), arrow) : isOther ? level->numberBounds() : Rect();
+    const auto withAll = [&](Point middle) {
+        if (promise)
+            return nearestCenterShowing(middle, promise->bounds());
+        const Point withNext = next.isEmpty() ? middle : nearestCenterShowing(middle, next);
+        const Point withNode = nearestCenterShowing(withNext, node.visibleBounds());
+        return way == &node && !arrow.isEmpty() ? nearestCenterShowing(withNode, arrow) : withNode;
+    };
     const Rect guide = _map.character().occupiedArea();
     std::vector<Rect> signs;
     for (const Ref<DisplayObject>& child : _map.layer().children())
@@ -159,8 +168,8 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const auto cost = [&](Point middle) {
         const Point shown = limitToBackground(middle);
         const Visibility nextVisibility = visibilityOf(next, shown, buttons);
-        double sum = DISTANCE_COST * (shown - usual).length() + 4 * (nextVisibility == Visibility::PART) +
-                     (hasArrow ? 2 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
+        double sum = DISTANCE_COST * (shown - usual).length() + 10 * (nextVisibility == Visibility::PART) +
+                     (hasArrow ? 5 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
                      2 * (visibilityOf(guide, shown, buttons) == Visibility::PART);
         for (const Rect& sign : signs)
             if (const Visibility visibility = visibilityOf(sign, shown, buttons); visibility != Visibility::NONE)

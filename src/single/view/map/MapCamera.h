@@ -43,10 +43,15 @@ public:
     /// Stores the position, so that `restorePosition` can show it when the player returns to this world.
     void savePosition();
     void restorePosition();
+    /// Called when the display stage has changed its size. Shows what the camera has shown before, unless the player has
+    /// moved the map.
+    void onResize();
 
 private:
     Map& _map;
     bool _skipsNextFocus = false;
+    const IMapControl* _shownNode = nullptr; // for which the camera has chosen a place last
+    Point _shownCenter;                      // the place
 
     bool showNode(const IMapControl* node, bool tweened);
     Point findCenterFor(const IMapControl& node) const;
