@@ -143,17 +143,19 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
     constexpr double SEARCH_STEP = 24, MAX_DISTANCE = 480;
     constexpr int SEARCH_DIRECTION_COUNT = 24;
-    constexpr double WHOLE_SIGN_GAIN = 0.1, DISTANCE_COST = 0.001, NEXT_LEVEL_GAIN = 0.5; // compared with a cut sign, which costs 1
+    constexpr double WHOLE_SIGN_GAIN = 0.1, DISTANCE_COST = 0.001,
+                     NEXT_LEVEL_GAIN = 0.5; // compared with a cut sign, which costs 1
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
     const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
-    const Rect next = hasArrow ? unite(level->numberBounds(), arrow) : isOther ? level->numberBounds() : Rect();
+    const Rect sign = isOther ? withoutRim(level->visibleBounds()) : Rect(),
+               next = hasArrow ? unite(sign, arrow) : sign;
     const auto withAll = [&](Point middle) {
         if (promise)
             return nearestCenterShowing(middle, promise->bounds());
-        const Point withNext = next.isEmpty() ? middle : nearestCenterShowing(middle, next);
+        const Point withNext = hasArrow ? nearestCenterShowing(middle, next) : middle;
         const Point withNode = nearestCenterShowing(withNext, node.visibleBounds());
         return way == &node && !arrow.isEmpty() ? nearestCenterShowing(withNode, arrow) : withNode;
     };

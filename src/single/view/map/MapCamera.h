@@ -43,8 +43,8 @@ public:
     /// Stores the position, so that `restorePosition` can show it when the player returns to this world.
     void savePosition();
     void restorePosition();
-    /// Called when the display stage has changed its size. Shows what the camera has shown before, unless the player has
-    /// moved the map.
+    /// Called when the display stage has changed its size. Shows what the camera has shown before, unless the player
+    /// has moved the map.
     void onResize();
 
 private:
