@@ -47,6 +47,11 @@ public:
     /// has moved the map.
     void onResize();
 
+    struct Window {
+        Rect map;
+        std::vector<Rect> buttons;
+    };
+
 private:
     Map& _map;
     bool _skipsNextFocus = false;
@@ -55,8 +60,7 @@ private:
 
     bool showNode(const IMapControl* node, bool tweened);
     Point findCenterFor(const IMapControl& node) const;
-    enum class Visibility { NONE, PART, WHOLE };
-    Visibility visibilityOf(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
+    Window window() const;
     Rect visibleArea() const;
     Rect areaBetweenButtons() const;
     Point nearestCenterShowing(Point middle, const Rect& area) const;
