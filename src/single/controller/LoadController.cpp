@@ -1,6 +1,5 @@
 #include "controller/LoadController.h"
 
-#include "GameBase.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AppleSignInManager.h"
@@ -9,6 +8,7 @@
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "events/GameEvent.h"
+#include "events/NativeStageEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/ServiceErrorEvent.h"

@@ -1,6 +1,5 @@
 #include "controller/SetupMap.h"
 
-#include "app/Application.h"
 #include "app/Renderer.h"
 #include "controller/CheatController.h"
 #include "controller/InitLocalNotifications.h"
@@ -31,15 +30,6 @@
 #include "ui/TweenedTextField.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
-
-constexpr const char* BUYER_FIELD = "isBuyer"; // in the player record
-
-std::string SetupMap::launchParameter(const std::string& name)
-{
-    const auto& settings = Application::current().launchParameters();
-    const auto found = settings.find(name);
-    return found == settings.end() ? "" : found->second;
-}
 
 void SetupMap::basicSetup()
 {
@@ -127,7 +117,7 @@ void SetupMap::applyGameData(const Value& data)
 void SetupMap::loadStoredPlayer()
 {
     StorageManager& storage = StorageManager::current();
-    IS_BUYER = static_cast<bool>(storage.getUserData()[BUYER_FIELD]);
+    restoreBuyer();
     DataReaders::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
     AssetsManager::DATA_REV = storage.gameDataRev();
@@ -153,12 +143,6 @@ void SetupMap::loadPlayer(const Value& answer)
         } catch (const std::exception& error) {
             LogUtil::log(name, error.what());
         }
-}
-
-void SetupMap::setBuyer(bool isBuyer)
-{
-    IS_BUYER = isBuyer;
-    StorageManager::current().getUserData().set(BUYER_FIELD, isBuyer);
 }
 
 void SetupMap::setGenericAlertAppearance()

@@ -2,7 +2,6 @@
 
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
-#include "controller/SetupMap.h"
 #include "display/Image.h"
 #include "events/CrossPromoEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -12,6 +11,7 @@
 #include "services/CallsMap.h"
 #include "services/Context.h"
 #include "services/DataReaders.h"
+#include "services/GameSettings.h"
 #include "services/ScreensMap.h"
 #include "services/StatsController.h"
 #include "utils/DeviceUtil.h"
@@ -111,7 +111,7 @@ void CrossPromotionModel::readGames(const std::string& document)
     }
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
-    if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+    if (!GameSettings::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showPanelWhenIdle(
             [this] { return !_wasPanelShownOnMap && hasPromoGames(START_GAME_SLOT); },
             [this] {

@@ -597,7 +597,10 @@ void GameModel::sendScore(int points, const std::vector<Point>& positions, int c
 
 PlayState GameModel::playState() const
 {
-    return {.attempts = _levelNo > 0 ? attempts() : 1,
+    return {.maxLevel = UserModel::current().maxCompletedLevel(),
+            .levelNo = _levelNo,
+            .levelMode = LevelsModel::current().getMode(_levelNo),
+            .attempts = _levelNo > 0 ? attempts() : 1,
             .tasks = currentTasksForStatCompleted(),
             .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
             .isRigged = PredictionLevelSystem::isRigged(),

@@ -15,7 +15,7 @@
 /// level, functions return 0 for it, and `getMode` returns "poi" from `MIN_POI_NO` on and "normal" below.
 class LevelsModel : public Current<LevelsModel> {
 public:
-    static constexpr int MIN_POI_NO = 30000; // higher numbers belong to houses, lower ones to levels
+    static constexpr int MIN_POI_NO = LevelVO::MIN_POI_NO;
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
     static constexpr int FIRST_POI = 30001, SECOND_POI = 30004, THIRD_POI = 30007;

@@ -10,7 +10,6 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
-#include "native/SocialLogin.h"
 #include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
 #include "services/CallsMap.h"
@@ -88,24 +87,17 @@ void UserModel::notifyChange()
 
 std::string UserModel::userId()
 {
-    return StorageManager::current().activeUser();
+    return Context::userId();
 }
 
 void UserModel::setToken(const std::string& token)
 {
-    _token = token;
     ServiceCaller::current().setToken(token);
 }
 
-std::string UserModel::token() const
+std::string UserModel::token()
 {
-    if (_token.empty())
-        return "";
-    const SocialLogin& network = SocialLogin::current();
-    if (const auto access = network.accessToken())
-        return access->text;
-    const auto limited = network.authenticationToken();
-    return limited ? limited->text : "";
+    return Context::token();
 }
 
 bool UserModel::hasChosenLocale() const

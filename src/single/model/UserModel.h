@@ -49,8 +49,8 @@ public:
     /// `StorageManager::setActiveUser` changes it.
     static std::string userId();
     /// The access token of the social network. It is never stored.
-    void setToken(const std::string& token);
-    std::string token() const;
+    static void setToken(const std::string& token);
+    static std::string token();
 
     /// nullptr until a record was loaded.
     UserVO* user() { return _user ? &*_user : nullptr; }
@@ -154,7 +154,6 @@ private:
         Value record;
         UserVO::Levels levels;
     } _preparedLevels;
-    std::string _token;
     int _coinsToLand = 0;                   // part of the coins that has not landed yet
     std::array<int, 2> _unannouncedCoins{}; // further coins that can't land yet, by `CoinAnnouncement`
 
