@@ -1,6 +1,5 @@
 #include "controller/SignIn.h"
 
-#include "controller/AutoPopController.h"
 #include "controller/LoadController.h"
 #include "controller/SetupMap.h"
 #include "events/OpenAlertEvent.h"
@@ -17,6 +16,7 @@
 #include "services/CallsMap.h"
 #include "services/Context.h"
 #include "services/FunnelController.h"
+#include "services/MapQueue.h"
 #include "services/ScreensMap.h"
 #include "services/StatsController.h"
 #include "time/Clock.h"
@@ -287,13 +287,13 @@ void SignIn::showSignInBonus()
         return;
     user.hideCoinsUntilAnnounced(UserModel::WELCOME, _signInBonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelWhenIdle(
-            [this] { return _signInBonus > 0; },
-            [this] {
-                UserModel::current().releaseAnnouncedCoins(UserModel::WELCOME);
-                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT,
-                                 {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
-            });
+        MapQueue::current().showPanelWhenIdle([this] { return _signInBonus > 0; },
+                                              [this] {
+                                                  UserModel::current().releaseAnnouncedCoins(UserModel::WELCOME);
+                                                  _dispatcher.send(
+                                                      OpenAlertEvent::AWARD_COIN_ALERT,
+                                                      {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
+                                              });
 }
 
 void SignIn::onMergeFailed()

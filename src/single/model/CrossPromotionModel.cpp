@@ -1,7 +1,6 @@
 #include "model/CrossPromotionModel.h"
 
 #include "codec/Json.h"
-#include "controller/AutoPopController.h"
 #include "display/Image.h"
 #include "events/CrossPromoEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -12,6 +11,7 @@
 #include "services/Context.h"
 #include "services/DataReaders.h"
 #include "services/GameSettings.h"
+#include "services/MapQueue.h"
 #include "services/ScreensMap.h"
 #include "services/StatsController.h"
 #include "utils/DeviceUtil.h"
@@ -112,12 +112,12 @@ void CrossPromotionModel::readGames(const std::string& document)
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
     if (!GameSettings::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelWhenIdle(
-            [this] { return !_wasPanelShownOnMap && hasPromoGames(START_GAME_SLOT); },
-            [this] {
-                _wasPanelShownOnMap = true;
-                _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
-            });
+        MapQueue::current().showPanelWhenIdle([this] { return !_wasPanelShownOnMap && hasPromoGames(START_GAME_SLOT); },
+                                              [this] {
+                                                  _wasPanelShownOnMap = true;
+                                                  _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
+                                                                   {.initObj = {.slot = START_GAME_SLOT}});
+                                              });
 }
 
 void CrossPromotionModel::preloadPromoImages()

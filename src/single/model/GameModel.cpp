@@ -1,7 +1,6 @@
 #include "model/GameModel.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/LevelEndAnimations.h"
+#include "events/AttemptEvent.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/MapInit.h"
@@ -176,16 +175,23 @@ void GameModel::endGame(const std::string& wanted)
     const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
     if (!level)
         return;
-    const GameEndVO end = recordAttemptEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
-    LevelEndAnimations::current().showLevelEndAnimations(ending, _levelNo, [this, end, map = level->map] {
-        _dispatcher.send(GameEvent::ADS);
-        _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
-        _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
-    });
+    recordAttemptEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
+}
+
+void GameModel::leaveLevel(const GameEndVO& end)
+{
+    if (end.mode == EGL_MODE)
+        return EndGameLoopModel::current().leaveLevel(end);
+    if (end.mode == LIVE_OP_MODE)
+        return LiveOpsModel::current().leaveLevel(end);
+    _dispatcher.send(GameEvent::ADS);
+    _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
+    _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
+                     {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(end.levelNo)}});
 }
 
 /// Writes all results and rewards to the player record, before any animation shows them.
-GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
+void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
 {
     UserModel& user = UserModel::current();
     const bool isWon = ending == END_SUCCESS;
@@ -247,13 +253,12 @@ GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& 
     if (isPOI())
         savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
-    AutoPopController::current().registerGameEndData(end);
     MapMerchantModel::current().endGame(_levelNo, isWon, isClose);
     EndGameLoopModel::current().checkToExpireRemove();
     DealsModel::current().getProgressiveSale();
     if (!isWon || isPOI())
         StatsController::current().clearRoundHash();
-    return end;
+    _dispatcher.send(AttemptEvent::RECORDED, end);
 }
 
 // ---- victories

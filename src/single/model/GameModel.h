@@ -51,6 +51,8 @@ public:
     /// Ends the attempt if its task is done or the board is empty. If the time has run out, the player is offered more.
     void performGameEnding();
     void endGame(const std::string& ending);
+    /// Called when the animations at the end of the level are over: returns to the map.
+    void leaveLevel(const GameEndVO& end);
     /// The victory is certain, although the last tiles may still move.
     bool isWon() const;
     /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
@@ -190,7 +192,7 @@ private:
     void saveVictory();
     void recordSavedVictory();
     /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
-    GameEndVO recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
+    void recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
     bool countIfCloseLoss(const std::string& ending);
     static bool isNewcomer();

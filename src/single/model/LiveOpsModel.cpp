@@ -1,7 +1,6 @@
 #include "model/LiveOpsModel.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/LevelEndAnimations.h"
+#include "events/AttemptEvent.h"
 #include "events/GameEvent.h"
 #include "events/GameInit.h"
 #include "events/LiveOpsEvent.h"
@@ -276,10 +275,9 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
         recordVictory(*level, score, boardLevelNo);
     else if (level)
         recordLoss(*level, ending, isClose, boardLevelNo);
-    if (level)
-        AutoPopController::current().registerGameEndData(
-            {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
-    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
+    dispatcher.send(
+        AttemptEvent::RECORDED,
+        {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
     if (level && isWon && level->id == _currentOp->levelCount())
         completeCurrentEvent();
     _step = nextLevelNo();
@@ -399,10 +397,10 @@ void LiveOpsModel::completeCurrentEvent()
     dispatcher.send(LiveOpsEvent::EVENT_FINISHED);
 }
 
-void LiveOpsModel::leaveLevel(const std::string& ending) const
+void LiveOpsModel::leaveLevel(const GameEndVO& end) const
 {
     dispatcher.send(GameEvent::END_GAME,
-                    {.endType = ending, .score = GameModel::current().score, .stars = STARS_PER_VICTORY});
+                    {.endType = end.ending, .score = GameModel::current().score, .stars = STARS_PER_VICTORY});
     if (_currentOp)
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_currentOp->event_id}});
     else

@@ -1,7 +1,6 @@
 #include "model/ProductsModel.h"
 
 #include "app/Renderer.h"
-#include "controller/AutoPopController.h"
 #include "events/GainEvent.h"
 #include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -24,6 +23,7 @@
 #include "services/Context.h"
 #include "services/DataReaders.h"
 #include "services/GameSettings.h"
+#include "services/MapQueue.h"
 #include "services/ScreensMap.h"
 #include "services/StatsController.h"
 #include "systems/lives/LifeCounter.h"
@@ -582,7 +582,7 @@ void ProductsModel::showPendingCoinGain()
         UserModel::current().hideCoinsUntilAnnounced(UserModel::PURCHASE, 0);
         showCoinGain(coins);
     };
-    AutoPopController::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
+    MapQueue::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
 }
 
 void ProductsModel::notifyPaymentFailure(const std::string& productId, const std::string& code)
@@ -627,7 +627,7 @@ void ProductsModel::showDealWhenIdle()
 {
     if (!_isDealUnseen || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
         return; // the next screen opens the panel
-    AutoPopController::current().showPanelWhenIdle(
+    MapQueue::current().showPanelWhenIdle(
         [this] { return _isDealUnseen && Context::isOnline() && ProfileModel::current().isDeal(); },
         [this] {
             _isDealUnseen = false;
