@@ -293,8 +293,9 @@ bool EndGameLoopModel::isSetStarted()
 void EndGameLoopModel::startGame(int levelNo)
 {
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL});
-    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
-                                     PredictionLevelSystem::rigModeNo());
+    LivesModel::current().removeLife(
+        levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _task,
+        PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(levelNo);
 }
 

@@ -121,8 +121,8 @@ void GameModel::startGame(int levelNo)
 
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = mode}); // creates and deals the board
 
-    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
-                                     PredictionLevelSystem::rigModeNo());
+    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(currentAttempt()),
+                                     currentChestsNo(), PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME_LIMIT : timeLeft());
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
@@ -426,6 +426,15 @@ int GameModel::attempts() const
 {
     const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // `isPOI` is false once the map is shown
     return UserModel::current().user()->attempt(_levelNo, isHouse ? 0 : _taskNo).fails + 1;
+}
+
+CurrentAttempt GameModel::currentAttempt() const
+{
+    const int task = currentChestsNo();
+    return {mode, _levelNo, task,
+            EndGameLoopModel::isSetStarted() ? EndGameLoopModel::current().attempt()
+            : LiveOpsModel::isActive()       ? LiveOpsModel::current().formatAttempt()
+                                             : UserModel::current().user()->attempt(_levelNo, task)};
 }
 
 const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const

@@ -9,6 +9,7 @@
 #include "model/attempt/GamePause.h"
 #include "model/attempt/MatchTimes.h"
 #include "model/vos/LevelVO.h"
+#include "records/CurrentAttempt.h"
 #include "records/GameEndVO.h"
 #include "records/PlayState.h"
 
@@ -21,8 +22,8 @@
 /// `endGame` ends the attempt. `gameStarted` stays true until the map is shown.
 class GameModel : public Owner, public Current<GameModel> {
 public:
-    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI, *EGL_MODE = "egl",
-                                *LIVE_OP_MODE = "liveOp";
+    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI,
+                                *EGL_MODE = CurrentAttempt::EGL_MODE, *LIVE_OP_MODE = CurrentAttempt::LIVE_OP_MODE;
 
     // ---- end types of an attempt
     static constexpr const char* END_SUCCESS = "endSuccess";
@@ -41,6 +42,8 @@ public:
     void startGame(int levelNo);
     /// The board takes taps.
     bool playing = false;
+    /// What decides how the board is dealt.
+    CurrentAttempt currentAttempt() const;
     /// The state of the attempt for reports.
     PlayState playState() const;
     /// Sends `BoardEvent::BOARD_STABLE` after a moment: no tile moves any more, so the board can decide what comes

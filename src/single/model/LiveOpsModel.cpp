@@ -243,8 +243,9 @@ void LiveOpsModel::startGame(int levelNo)
 void LiveOpsModel::payForAttempt(int levelNo) const
 {
     if (EnergyModel::useRegularLives())
-        LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
-                                         PredictionLevelSystem::rigModeNo());
+        LivesModel::current().removeLife(
+            levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _task,
+            PredictionLevelSystem::rigModeNo());
     else
         EnergyModel::current().removeEnergy();
 }
