@@ -81,6 +81,8 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::REQUEST_RECORD, &LoadController::onRecordRequested);
     listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronize);
     listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
+    dispatcher.addListener<UserEvent>(UserEvent::PLAYER_LEAVES, *this,
+                                      [](const UserEvent&) { Awards::finishPendingAwards(); });
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
     // the server may have signed the player in even though its answer was lost
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeWithServerLater);

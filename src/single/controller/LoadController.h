@@ -42,8 +42,7 @@ public:
     };
     void setStartView(StartView& screen) { _startView = &screen; }
 
-    /// The current player record came from the server, not only from the device.
-    inline static Static<bool> IS_ENDPOINT_INITED{false};
+    inline static Static<bool>& IS_ENDPOINT_INITED = GameSettings::IS_ENDPOINT_INITED;
     /// The assets that every screen needs are loaded, including those of alerts.
     inline static Static<bool> ASSETS_LOADED{false};
     inline static Static<bool> FIRST_LEVEL_ASSETS_LOADED{false};

@@ -12,6 +12,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/AdMediationModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/ItemsModel.h"
@@ -52,6 +53,7 @@ void SetupMap::gameSetup()
     ScreensManager::CHANGE_SCREEN_DELAY = 0.7;
     LivesModel::ENABLE_LOCAL_NOTIFICATIONS = true;
     CrossPromotionModel::ENABLE_CROSS_PROMOTION = true;
+    PendingAction::IS_AD_OPEN = [] { return AdMediationModel::current().isAdOpen(); };
 }
 
 void SetupMap::genericSetup()

@@ -203,12 +203,13 @@ void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level
     lastResult.wasZonePassed = user.isZonePassedByLevel(_levelNo);
     lastResult.wasLevelPassed = user.isLevelFinished(_levelNo);
 
+    const double coinsMultiplier = SubscriptionModel::coinsMultiplier();
     GameEndVO end{.levelNo = _levelNo,
                   .mode = mode,
                   .ending = ending,
                   .completed = isWon,
                   .stars = stars,
-                  .prize = user.getStarsPrize(user.getStarsWon(_levelNo, stars)),
+                  .prize = user.getStarsPrize(user.getStarsWon(_levelNo, stars), coinsMultiplier),
                   .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, _levelNo),
                   .tasksDone = !isPOI() && (isWon || checkTaskDone()),
                   .timeLeft = timeLeft(),
@@ -240,15 +241,17 @@ void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level
         end.showFlyingItemsPanel = isPOI() || end.showChestPanel || starCoins > 0 ||
                                    (user.maxCompletedLevel() != 1 && !lastResult.chestItem.name.empty());
     }
-    user.saveUserScore(ending, {.levelNo = _levelNo,
-                                .score = score,
-                                .stars = stars,
-                                .isLost = !isWon,
-                                .isFuuu = isClose,
-                                .boosters_used = helpersUsed,
-                                .difficulty = currentChestsNo(),
-                                .rigMode = PredictionLevelSystem::rigModeNo(),
-                                .ttf = paceKept});
+    user.saveUserScore(ending,
+                       {.levelNo = _levelNo,
+                        .score = score,
+                        .stars = stars,
+                        .isLost = !isWon,
+                        .isFuuu = isClose,
+                        .boosters_used = helpersUsed,
+                        .difficulty = currentChestsNo(),
+                        .rigMode = PredictionLevelSystem::rigModeNo(),
+                        .ttf = paceKept},
+                       coinsMultiplier);
     user.hideCoinsUntilLanded(starCoins);
     if (isPOI())
         savePoiTime(ending, level.level, paceKept);

@@ -26,11 +26,11 @@ public:
                                 *EGL_MODE = CurrentAttempt::EGL_MODE, *LIVE_OP_MODE = CurrentAttempt::LIVE_OP_MODE;
 
     // ---- end types of an attempt
-    static constexpr const char* END_SUCCESS = "endSuccess";
-    static constexpr const char* END_TIMEOUT = "endTimeOut";
-    static constexpr const char* END_MOVESOUT = "endMovesOut";
-    static constexpr const char* END_TASKS_LOSE = "endTaskLose";
-    static constexpr const char* END_EXIT = "endExit";
+    static constexpr const char* END_SUCCESS = GameEndVO::END_SUCCESS;
+    static constexpr const char* END_TIMEOUT = GameEndVO::END_TIMEOUT;
+    static constexpr const char* END_MOVESOUT = GameEndVO::END_MOVESOUT;
+    static constexpr const char* END_TASKS_LOSE = GameEndVO::END_TASKS_LOSE;
+    static constexpr const char* END_EXIT = GameEndVO::END_EXIT;
 
     static constexpr int INFINITY_TIME = AttemptClock::INFINITY_TIME;
 

@@ -3,7 +3,6 @@
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
-#include "events/PendingAction.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "model/EnergyModel.h"
@@ -67,6 +66,7 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperStarted);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onHelperRefused);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &HelpersModel::tick);
+    listen(dispatcher, UserEvent::LOGIN_ENDED, &HelpersModel::clearMessages);
 }
 
 /// Keeps the current prices, because the game data can be loaded again during a level: there, prices may have risen,
@@ -322,7 +322,7 @@ void HelpersModel::refundUnusedHelpers()
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
-    PendingAction::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
+    UserModel::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
         if (!getHelper(name) || !isUseful(name) || isRefillUseless(name))
             return;
         if (isUsedOnBoard(name)) {

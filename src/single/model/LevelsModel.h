@@ -4,6 +4,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "model/DesignedLevels.h"
+#include "records/ItemVO.h"
 #include "records/MapVOs.h"
 
 #include <map>
@@ -75,7 +76,7 @@ public:
     /// The first level whose chests contain the item; 1 if there is none.
     int getLevelByItem(const std::string& item) const;
     /// The levels in which the player can still get the item.
-    std::vector<int> getLevelsByItem(const std::string& item) const;
+    std::vector<int> getLevelsByItem(const ItemVO& item) const;
 
     /// Seconds between automatic hints; negative if there are none.
     static double getHintIntervalByLevel(int) { return -1; }

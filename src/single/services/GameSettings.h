@@ -39,6 +39,8 @@ struct GameSettings {
     inline static Static<bool> DATA_LOADED{false}; // `SetupMap::loadData` has finished at least once
     /// `SetupMap::loadData` has received an answer of the server at least once.
     inline static Static<bool> HAS_SERVER_ANSWERED{false};
+    /// The current player record came from the server, not only from the device.
+    inline static Static<bool> IS_ENDPOINT_INITED{false};
     inline static Static<bool> ASKED_FOR_NOTIFY{false}; // since the start, the player was asked to allow notifications
 
     /// A setting of the build or of the command line, such as "server", "key", "cipherKey" or "statistics"; "" if it is

@@ -351,7 +351,7 @@ void PurchasePanel::buyLives(const std::string& id)
         return close();
     const int price = static_cast<int>(std::ceil(product->price));
     const auto wait = [id, price, store = Weak(this)] {
-        PendingAction::waitForCoins(
+        UserModel::waitForCoins(
             {id, price, UserModel::COINS_CURRENCY},
             [store, id, price] { // `price` is what the player has read
                 if (const ProductVO* now = ProductsModel::current().getProductById(id);
