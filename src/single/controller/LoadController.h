@@ -7,6 +7,7 @@
 #include "controller/GameDataSource.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
+#include "services/GameSettings.h"
 #include "time/Timer.h"
 
 #include <functional>
