@@ -64,6 +64,16 @@ std::vector<Decoration> decorationsOf(const std::string& sale)
     return found == all.end() ? std::vector<Decoration>() : found->second;
 }
 
+/// If the layout has a height for all rows together, a long list gets smaller gaps, which may be negative since the rows
+/// have transparent margins.
+double gapBetweenRows(const Value& layout, double rowHeight, size_t rowCount)
+{
+    const double gap = layout["gap"].number(), height = layout["height"].number();
+    if (height == 0 || rowCount < 2)
+        return gap;
+    return std::min(gap, (height - rowHeight) / static_cast<double>(rowCount - 1) - rowHeight);
+}
+
 } // namespace
 
 AddCurrencyTab::AddCurrencyTab(const std::string& currency)
@@ -82,7 +92,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
             // Each row is drawn above the next one.
             addChildAt(make<CurrencyItem>(static_cast<int>(count - i), *products[i], currency), 0);
         row->setPosition(place["x"].number(), y);
-        y += row->height() + place["gap"].number();
+        y += row->height() + gapBetweenRows(place, row->height(), count);
         _storeItems.push_back(row);
     }
     createDecorations();

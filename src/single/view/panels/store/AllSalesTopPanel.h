@@ -39,6 +39,7 @@ private:
     void checkMode();
     void updateViewWithData();
     void createAward(const LayoutParts& parts, const ProductVO::Award* award);
+    void showOnlyCoins(const DisplayObject& window);
     void createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers);
     void showTimer();
     int secondsLeft() const;

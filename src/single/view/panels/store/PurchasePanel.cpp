@@ -142,12 +142,13 @@ void PurchasePanel::createChildren()
 void PurchasePanel::build()
 {
     const std::string layout = layoutKey();
+    createFrame(layout);
     _topOffer = addChild(make<AllSalesTopPanel>());
     createTab(layout);
     _title = addChild(make<Container>());
     const LangManager& texts = LangManager::current();
     const auto* coins = dynamic_cast<const AddCurrencyTab*>(_tab.get());
-    LayoutParts(*_title, "PurchasePanel_Portrait")
+    LayoutParts(*_title, layout)
         .text("txtTitle", texts.getLang(!coins                  ? "purchase_panel_title_lives"
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
@@ -155,6 +156,20 @@ void PurchasePanel::build()
     closeButton = LayoutParts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
     createAdsButton();
+    if (_frame)
+        LayoutManager::position(_topOffer.get(), layout + (_adsButton ? ".offer" : ".offerWithoutAd"));
+}
+
+/// On a wide stage everything lies in one panel below an awning. On an upright one, each part has a frame of its own.
+void PurchasePanel::createFrame(const std::string& layout)
+{
+    if (!AlignUtil::isLandscape())
+        return;
+    _frame = addChild(make<Container>());
+    const LayoutParts parts(*_frame, layout);
+    parts.frame("frame", "panels/panelBack", LayoutManager::askRectangle("BigPanel.support.grid"));
+    for (const char* half : {"awningRight", "awningLeft"})
+        parts.image(half, "panels/saleCanopy");
 }
 
 void PurchasePanel::createTab(const std::string& layout)
@@ -166,16 +181,20 @@ void PurchasePanel::createTab(const std::string& layout)
         coins->showMascot();
         _tab = coins;
     }
-    LayoutManager::position(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
+    LayoutManager::apply(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
 }
 
 void PurchasePanel::slideIn()
 {
-    const double above = -_topOffer->height();
-    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})
+    const double above = -_topOffer->height(), distance = height();
+    std::vector<DisplayObject*> parts{_topOffer.get(), _title.get(), _adsButton.get()};
+    if (_frame)
+        parts.insert(parts.end(), {_frame.get(), closeButton.get()});
+    else
+        _tab->slideIn(*closeButton, SLIDE_TIME);
+    for (DisplayObject* part : parts)
         if (part)
-            tweenFrom(*part, SLIDE_TIME, {.y = above}, StoreTab::slideEase());
-    _tab->slideIn(*closeButton, SLIDE_TIME);
+            tweenFrom(*part, SLIDE_TIME, {.y = _frame ? part->y() - distance : above}, StoreTab::slideEase());
     _tab->showTween(SLIDE_TIME);
 }
 
@@ -194,6 +213,7 @@ void PurchasePanel::onOrientationChange()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
+    _frame = nullptr;
     _adsButton = nullptr;
     _modalBackground = nullptr;
     build();

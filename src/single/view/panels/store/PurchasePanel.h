@@ -42,6 +42,7 @@ private:
     bool _isBuyingLives = false;                         // for coins, until the server has answered
     bool _isCloseRequested = false;
 
+    Ref<Container> _frame; // only on a wide stage
     Ref<AllSalesTopPanel> _topOffer;
     Ref<Container> _title;
     Ref<StoreTab> _tab;
@@ -51,6 +52,7 @@ private:
 
     void build();
     void onUserLoaded();
+    void createFrame(const std::string& layout);
     void createTab(const std::string& layout);
     void slideIn();
     void createModalBackground();
