@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr double BACKGROUND_ALPHA = 0.75, PARCEL_SCALE = 1.5;
+constexpr double BACKGROUND_ALPHA = 0.75, PARCEL_SCALE = 1.5, WIDE_PARCEL_SCALE = 1.2;
 constexpr double AWNING_HEIGHT = 145;
 constexpr double FOOTER_HEIGHT = 215; // the time and the button below the stall
 constexpr double BOTTOM_MARGIN = 15, BUTTON_GAP = 10;
@@ -160,10 +160,8 @@ void MapMerchantPanel::createWideStall()
     const double width = AlignUtil::STAGE_WIDTH, counter = LayoutManager::askPoint(parts.key("stall")).y;
     _stall->setY(counter);
     addPlanks(*_stall, {0, -counter, width, counter}, WALL_COLORS);
-    for (const auto& [name, texture] : {std::pair{"glow", "panels/shopBackGlow"},
-                                        {"lantern1", "panels/merchantLantern"},
-                                        {"lantern2", "panels/merchantLantern"}})
-        keepShareOfWidth(*parts.image(name, texture));
+    keepShareOfWidth(*parts.image("glow", "panels/shopBackGlow"));
+    keepShareOfWidth(*parts.image("lantern", "panels/merchantLantern"));
     const Ref<Clip> merchant = createMerchant();
     LayoutManager::apply(merchant.get(), parts.key("merchant"));
     keepShareOfWidth(*merchant);
@@ -215,12 +213,13 @@ void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
     const std::string number = std::to_string(index),
                       text = isOpened ? "map_merchant_opened" : "map_merchant_panel_open_at";
     const Ref<TextField> sign = parts.text("txt" + number, LangManager::current().getLang(text, level));
-    if (AlignUtil::isLandscape())
+    const bool isWide = AlignUtil::isLandscape();
+    if (isWide)
         keepShareOfWidth(*sign);
     for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
         const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClipOrEmpty(name, "Merchant"));
-        clip->setScale(PARCEL_SCALE);
-        clip->setPosition(sign->bounds().center().x, 0); // the upper edge of the table
+        clip->setScale(isWide ? WIDE_PARCEL_SCALE : PARCEL_SCALE);
+        clip->setX(sign->bounds().center().x);
         clip->jumpAndStop(isOpened ? clip->frameCount() : 1);
         if (!isOpened && Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
             DisplayUtil::addTouchAction(

@@ -71,9 +71,9 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
 {
     const bool isWide = AlignUtil::isLandscape();
     parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
-    parts.frame("support", isWide ? "panels/purchaseTabSupport" : "panels/panelShopBack",
+    _support = parts.frame("support", isWide ? "panels/purchaseTabSupport" : "panels/panelShopBack",
                 LayoutManager::askRectangle(parts.key("support.grid")));
-    parts.image("glow2", isWide ? "rays" : "glow2");
+    _rays = parts.image("glow2", isWide ? "rays" : "glow2");
     parts.image("lavri1", "lavri");
     parts.image("lavri2", "lavri");
     _txtTitle = parts.text("txtSpecialTitle", "");
@@ -83,6 +83,13 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
     dynamic_cast<Image&>(*_buyButton->support()).setColor(GOLD);
     _goodsArea = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
     _goodsArea->setAlpha(0);
+}
+
+void AllSalesTopPanel::extend(double height)
+{
+    _support->setHeight(_support->height() + height);
+    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_rays.get(), _content.get(), _buyButton.get()})
+        part->setY(part->y() + height / 2);
 }
 
 // ---- offer

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "display/Container.h"
+#include "display/NineSlice.h"
 #include "display/Quad.h"
 #include "events/ProductEvent.h"
 #include "model/vos/ProductVO.h"
@@ -16,6 +17,8 @@ class AllSalesTopPanel : public Container {
 public:
     AllSalesTopPanel();
 
+    /// Makes the window with the goods higher, which stay in its middle.
+    void extend(double height);
     void enableBuyButtons();
     void disableBuyButtons();
     /// Shows that this offer is being paid, until the buttons are enabled again.
@@ -28,6 +31,8 @@ private:
 
     Mode _mode = Mode::NORMAL;
     std::string _productId;
+    Ref<NineSlice> _support;
+    Ref<Image> _rays;
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // the views for the current mode
     Ref<Button> _buyButton;

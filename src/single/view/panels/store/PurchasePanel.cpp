@@ -9,6 +9,7 @@
 #include "events/ComponentEvent.h"
 #include "events/GainEvent.h"
 #include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
@@ -60,11 +61,16 @@ const EventsMap::Route<PurchasePanel> route{
     OpenPanelEvent::PURCHASE_PANEL,
     {{"coins", {UserModel::COINS_CURRENCY}, enableAds},
      {"lives", {UserModel::LIVES}, [] { LivesModel::current().removeLife(1, false, 0, 0); }},
+     {"TMPnoad", {UserModel::COINS_CURRENCY}, [] { ProfileModel::current().resetSpecialSale(); AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", Value::list()}})}})}})); }},
+     {"TMPcoinsalone", {UserModel::COINS_CURRENCY}, [] { const_cast<ProductVO*>(ProductsModel::current().getProductById("6001"))->award.lives = ""; }},
+     {"TMPnooffer", {UserModel::COINS_CURRENCY}, [] { const_cast<ProductVO*>(ProductsModel::current().getProductById("6001"))->id = "x"; }},
+     {"TMPnooffer2", {UserModel::COINS_CURRENCY}, [] { enableAds(); }},
      {"sale", {UserModel::COINS_CURRENCY}, startProgressiveSale},
      {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
     {.transition = PopUpManager::panelNoSlide}};
 
 constexpr double SLIDE_TIME = 1;
+constexpr double AD_BUTTON_ROOM = 94; // height of the ad's button and its distance from the offer, on a wide stage
 constexpr double MIN_PURCHASE_INTERVAL = 2; // seconds; two quick taps on packages count as one
 
 std::string layoutKey()
@@ -156,8 +162,11 @@ void PurchasePanel::build()
     closeButton = LayoutParts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
     createAdsButton();
-    if (_frame)
-        LayoutManager::position(_topOffer.get(), layout + (_adsButton ? ".offer" : ".offerWithoutAd"));
+    if (!_frame)
+        return;
+    LayoutManager::position(_topOffer.get(), layout + ".offer");
+    if (!_adsButton)
+        _topOffer->extend(AD_BUTTON_ROOM);
 }
 
 /// On a wide stage everything lies in one panel below an awning. On an upright one, each part has a frame of its own.
@@ -168,8 +177,10 @@ void PurchasePanel::createFrame(const std::string& layout)
     _frame = addChild(make<Container>());
     const LayoutParts parts(*_frame, layout);
     parts.frame("frame", "panels/panelBack", LayoutManager::askRectangle("BigPanel.support.grid"));
-    for (const char* half : {"awningRight", "awningLeft"})
+    for (const char* half : {"awningLeft", "awningRight"})
         parts.image(half, "panels/saleCanopy");
+    const Ref<Texture> pole = AssetsManager::current().getTexture("panels/awningPole");
+    parts.add("pole", make<NineSlice>(pole));
 }
 
 void PurchasePanel::createTab(const std::string& layout)
