@@ -118,20 +118,23 @@ void AddCurrencyTab::createDecorations()
 {
     const LayoutParts parts(*this, LayoutManager::keyForOrientation("AddCurrencyTab"));
     for (const Decoration& each : decorationsOf(_sale))
-        parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
+        if (LayoutManager::has(parts.key(each.layoutKey))) // a wide store has a canopy already
+            parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
 }
 
 void AddCurrencyTab::showTween(double duration)
 {
     constexpr double DELAY = 1, SLIDE_TIME = 1;
     for (const Decoration& each : decorationsOf(_sale)) {
-        DisplayObject& image = *childByName(each.layoutKey);
+        DisplayObject* image = childByName(each.layoutKey);
+        if (!image)
+            continue;
         DisplayValues from{.alpha = 0};
         if (each.side == Side::TOP)
-            from.y = -y() - image.height();
+            from.y = -y() - image->height();
         else
-            from.x = each.side == Side::LEFT ? -x() - image.width() : AlignUtil::STAGE_WIDTH - x() + image.width();
-        tweenFrom(image, SLIDE_TIME, from, Ease::backOut).after(DELAY);
+            from.x = each.side == Side::LEFT ? -x() - image->width() : AlignUtil::STAGE_WIDTH - x() + image->width();
+        tweenFrom(*image, SLIDE_TIME, from, Ease::backOut).after(DELAY);
     }
     StoreTab::showTween(duration);
 }

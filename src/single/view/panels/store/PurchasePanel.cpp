@@ -61,10 +61,6 @@ const EventsMap::Route<PurchasePanel> route{
     OpenPanelEvent::PURCHASE_PANEL,
     {{"coins", {UserModel::COINS_CURRENCY}, enableAds},
      {"lives", {UserModel::LIVES}, [] { LivesModel::current().removeLife(1, false, 0, 0); }},
-     {"TMPnoad", {UserModel::COINS_CURRENCY}, [] { ProfileModel::current().resetSpecialSale(); AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", Value::list()}})}})}})); }},
-     {"TMPcoinsalone", {UserModel::COINS_CURRENCY}, [] { const_cast<ProductVO*>(ProductsModel::current().getProductById("6001"))->award.lives = ""; }},
-     {"TMPnooffer", {UserModel::COINS_CURRENCY}, [] { const_cast<ProductVO*>(ProductsModel::current().getProductById("6001"))->id = "x"; }},
-     {"TMPnooffer2", {UserModel::COINS_CURRENCY}, [] { enableAds(); }},
      {"sale", {UserModel::COINS_CURRENCY}, startProgressiveSale},
      {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
     {.transition = PopUpManager::panelNoSlide}};

@@ -51,7 +51,8 @@ constexpr double MIN_PAGE_TURN_SWIPE = 100;       // a longer swipe turns the pa
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_OVERLAP = 25; // how far the picture reaches into the empty margin of the text
 constexpr double FRAME_WIDTH = 17;          // of the frame around a wide stage
-constexpr double MIN_PAPER_WIDTH = 480;     // of the paper for the text beside the picture
+constexpr double MIN_PAPER_WIDTH = 530;     // of the paper for the text beside the picture
+constexpr double MARGIN_FOR_ARROW = 98;     // between the text and the edge of the paper
 constexpr Color PAPER_TOP_COLOR = 0xFFFBF0, PAPER_BOTTOM_COLOR = 0xFFEFD2;
 constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
 constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
@@ -264,7 +265,8 @@ void StoryMobilePanel::positionTextBesidePicture(const Rect& stage, const TextSt
     const double distance = stage.width - LayoutManager::getDefaultLayoutSize().x; // keeps the lantern near the right edge
     _paper->childByName("lantern3")->setX(LayoutManager::askPoint("StoryPanel.lantern3").x + distance);
 
-    resizeText(std::min<double>(style.width, paperWidth - 2 * style.x), style.height);
+    const double margin = _nextButton ? MARGIN_FOR_ARROW : style.x;
+    resizeText(std::min<double>(style.width, paperWidth - 2 * margin), style.height);
     _text->setPosition(_paper->x() + (paperWidth - _text->width()) / 2, style.y);
 }
 
