@@ -147,9 +147,11 @@ void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
 {
     constexpr double CLOTH_END = 152; // of the table's picture
     const double end = (AlignUtil::STAGE_HEIGHT - FOOTER_HEIGHT - _stall->y()) / _stall->scaleY();
-    const Ref<Image> garland = parts.image("garland", "panels/merchantGarland");
-    garland->setY((CLOTH_END + end - garland->height()) / 2);
-    garland->setVisible(garland->y() > CLOTH_END);
+    const double height = AssetsManager::current().getTexture("panels/merchantGarland")->height();
+    const double y = (CLOTH_END + end - height) / 2;
+    if (y > CLOTH_END)
+        for (const char* half : {"garlandRight", "garlandLeft"})
+            parts.image(half, "panels/merchantGarland")->setY(y);
 }
 
 /// On a wide stage, the stall reaches from curtain to curtain, and the merchant speaks from beside his parcels.

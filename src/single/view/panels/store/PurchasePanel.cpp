@@ -191,17 +191,21 @@ void PurchasePanel::createTab(const std::string& layout)
     LayoutManager::apply(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
 }
 
+/// The packages come from the side, everything else from above.
 void PurchasePanel::slideIn()
 {
     const double above = -_topOffer->height(), distance = height();
-    std::vector<DisplayObject*> parts{_topOffer.get(), _title.get(), _adsButton.get()};
-    if (_frame)
-        parts.insert(parts.end(), {_frame.get(), closeButton.get()});
-    else
+    if (_frame) {
+        for (const Ref<DisplayObject>& part : children())
+            if (part.get() != _tab.get())
+                tweenFrom(*part, SLIDE_TIME, {.y = part->y() - distance}, Ease::cubicOut);
+    } else {
+        for (DisplayObject* part :
+             std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})
+            if (part)
+                tweenFrom(*part, SLIDE_TIME, {.y = above}, StoreTab::slideEase());
         _tab->slideIn(*closeButton, SLIDE_TIME);
-    for (DisplayObject* part : parts)
-        if (part)
-            tweenFrom(*part, SLIDE_TIME, {.y = _frame ? part->y() - distance : above}, StoreTab::slideEase());
+    }
     _tab->showTween(SLIDE_TIME);
 }
 
