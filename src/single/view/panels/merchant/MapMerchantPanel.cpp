@@ -109,9 +109,9 @@ void MapMerchantPanel::createAwning()
     createCommonChildren("MapMerchantPanel", "", {.supportTexture = "panels/merchantTopSupport"});
     AlignUtil::centerTop(AlignUtil::stageRect(), support.get());
     const double width = support->width();
-    for (double x = support->x() - width; x > -width; x -= width)
-        for (const double place : {x, AlignUtil::STAGE_WIDTH - x - width})
-            addChild(make<Image>(AssetsManager::current().getTexture("panels/merchantTopSupport")))->setX(place);
+    for (const double step : {-width, width})
+        for (double x = support->x() + step; x > -width && x < AlignUtil::STAGE_WIDTH; x += step)
+            addChild(make<Image>(AssetsManager::current().getTexture("panels/merchantTopSupport")))->setX(x);
 }
 
 /// On an upright stage, puts the stall above the buttons, with the merchant behind his parcels.
@@ -168,7 +168,8 @@ void MapMerchantPanel::createWideStall()
     LayoutManager::apply(merchant.get(), parts.key("merchant"));
     keepShareOfWidth(*merchant);
 
-    addPlanks(*_stall, {0, 0, width, AlignUtil::STAGE_HEIGHT - counter}, FRONT_COLORS);
+    constexpr double HIDDEN_HEIGHT = 10; // of the planks behind the counter
+    addPlanks(*_stall, {0, HIDDEN_HEIGHT, width, AlignUtil::STAGE_HEIGHT - counter - HIDDEN_HEIGHT}, FRONT_COLORS);
     const Ref<Texture> part = AssetsManager::current().getTexture("panels/merchantCounter");
     for (double x = 0; x < width; x += part->width())
         _stall->addChild(make<Image>(part))->setX(x);

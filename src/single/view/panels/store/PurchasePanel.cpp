@@ -198,7 +198,7 @@ void PurchasePanel::slideIn()
     if (_frame) {
         for (const Ref<DisplayObject>& part : children())
             if (part.get() != _tab.get())
-                tweenFrom(*part, SLIDE_TIME, {.y = part->y() - distance}, Ease::cubicOut);
+                tweenFrom(*part, SLIDE_TIME / 2, {.y = part->y() - distance}, Ease::cubicOut);
     } else {
         for (DisplayObject* part :
              std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})

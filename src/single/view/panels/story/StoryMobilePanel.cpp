@@ -46,7 +46,7 @@ const EventsMap::Route<StoryMobilePanel> route{OpenPanelEvent::STORY_PANEL,
 // Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
 constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
-constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // opaque, so that the player only sees the story
+constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // on an upright stage
 constexpr double MIN_PAGE_TURN_SWIPE = 100;       // a longer swipe turns the page
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_OVERLAP = 25; // how far the picture reaches into the empty margin of the text
@@ -114,7 +114,7 @@ void StoryMobilePanel::onPicturesLoaded()
     _background = addChildAt(make<Quad>(1, 1, 0), 0);
     _background->setAlpha(BACKGROUND_ALPHA);
     listen(*_background, TouchEvent::TOUCH, &StoryMobilePanel::onTouch);
-    _pageBackground = addChildAt(make<Quad>(1, 1, PAGE_BACKGROUND_COLOR), 1);
+    _pageBackground = addChildAt(make<Quad>(1, 1), 1);
     _pageBackground->setTouchable(false);
     createPaper();
     _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(textKey())));
@@ -227,6 +227,7 @@ void StoryMobilePanel::updateLayout()
     const bool isWide = AlignUtil::isLandscape();
     _paper->setVisible(isWide);
     _frame->setVisible(isWide);
+    _pageBackground->setColor(isWide ? PAPER_BOTTOM_COLOR : PAGE_BACKGROUND_COLOR);
     const TextStyle style = LayoutManager::askStyle(textKey());
     _text->setColor(style.color);
     const double height = isWide ? stage.height : positionTextBelowPicture(stage, style);
