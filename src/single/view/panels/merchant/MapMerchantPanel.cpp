@@ -2,11 +2,11 @@
 
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
+#include "display/Quad.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
 #include "events/MerchantEvent.h"
 #include "events/TutorialEvent.h"
-#include "display/Quad.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"

@@ -64,8 +64,8 @@ std::vector<Decoration> decorationsOf(const std::string& sale)
     return found == all.end() ? std::vector<Decoration>() : found->second;
 }
 
-/// If the layout has a height for all rows together, a long list gets smaller gaps, which may be negative since the rows
-/// have transparent margins.
+/// If the layout has a height for all rows together, a long list gets smaller gaps, which may be negative since the
+/// rows have transparent margins.
 double gapBetweenRows(const Value& layout, double rowHeight, size_t rowCount)
 {
     const double gap = layout["gap"].number(), height = layout["height"].number();

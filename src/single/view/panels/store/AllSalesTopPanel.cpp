@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr const char* FIRST_OFFER_ID = "6001";           // for players who have not bought anything yet
+constexpr const char* FIRST_OFFER_ID = "6001"; // for players who have not bought anything yet
 constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
 constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
@@ -72,7 +72,7 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
     const bool isWide = AlignUtil::isLandscape();
     parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
     _support = parts.frame("support", isWide ? "panels/purchaseTabSupport" : "panels/panelShopBack",
-                LayoutManager::askRectangle(parts.key("support.grid")));
+                           LayoutManager::askRectangle(parts.key("support.grid")));
     _rays = parts.image("glow2", isWide ? "rays" : "glow2");
     parts.image("lavri1", "lavri");
     parts.image("lavri2", "lavri");

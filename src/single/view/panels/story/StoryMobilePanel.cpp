@@ -263,7 +263,8 @@ void StoryMobilePanel::positionTextBesidePicture(const Rect& stage, const TextSt
     sheet.setHeight(height);
     _paper->childByName("ground")->setWidth(paperWidth - sheet.x());
     AlignUtil::center(Rect{0, 0, paperWidth, height}, _paper->childByName("tiles"));
-    const double distance = stage.width - LayoutManager::getDefaultLayoutSize().x; // keeps the lantern near the right edge
+    const double distance =
+        stage.width - LayoutManager::getDefaultLayoutSize().x; // keeps the lantern near the right edge
     _paper->childByName("lantern3")->setX(LayoutManager::askPoint("StoryPanel.lantern3").x + distance);
 
     const double margin = _nextButton ? MARGIN_FOR_ARROW : style.x;
