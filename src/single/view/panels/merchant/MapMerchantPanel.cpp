@@ -53,10 +53,10 @@ void addPlanks(Container& view, const Rect& area, const PlankColors& colors)
 
 /// The layout is made for a stage of the default width. On another wide stage, the middle of each part keeps its share
 /// of the width.
-void keepShareOfWidth(DisplayObject& part)
+void keepShareOfWidth(DisplayObject& part, double width)
 {
     const double middle = part.bounds().center().x;
-    part.setX(part.x() - middle + middle * AlignUtil::STAGE_WIDTH / LayoutManager::getDefaultLayoutSize().x);
+    part.setX(part.x() + middle * (width / LayoutManager::getDefaultLayoutSize().x - 1));
 }
 
 } // namespace
@@ -157,19 +157,22 @@ void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
 /// On a wide stage, the stall reaches from curtain to curtain, and the merchant speaks from beside his parcels.
 void MapMerchantPanel::createWideStall()
 {
+    constexpr double MIN_WIDTH = 1000; // the parts of the stall get smaller on a narrower stage
     _stall = addChild(make<Container>());
     const LayoutParts parts(*_stall, "MapMerchantPanel.wide");
-    const double width = AlignUtil::STAGE_WIDTH, counter = LayoutManager::askPoint(parts.key("stall")).y;
-    _stall->setY(counter);
-    addPlanks(*_stall, {0, -counter, width, counter}, WALL_COLORS);
-    keepShareOfWidth(*parts.image("glow", "panels/shopBackGlow"));
-    keepShareOfWidth(*parts.image("lantern", "panels/merchantLantern"));
+    const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / MIN_WIDTH), width = AlignUtil::STAGE_WIDTH / scale;
+    _stall->setScale(scale);
+    _stall->setY(LayoutManager::askPoint(parts.key("stall")).y);
+    const double above = _stall->y() / scale, below = AlignUtil::STAGE_HEIGHT / scale - above;
+    addPlanks(*_stall, {0, -above, width, above}, WALL_COLORS);
+    keepShareOfWidth(*parts.image("glow", "panels/shopBackGlow"), width);
+    keepShareOfWidth(*parts.image("lantern", "panels/merchantLantern"), width);
     const Ref<Clip> merchant = createMerchant();
     LayoutManager::apply(merchant.get(), parts.key("merchant"));
-    keepShareOfWidth(*merchant);
+    keepShareOfWidth(*merchant, width);
 
     constexpr double HIDDEN_HEIGHT = 10; // of the planks behind the counter
-    addPlanks(*_stall, {0, HIDDEN_HEIGHT, width, AlignUtil::STAGE_HEIGHT - counter - HIDDEN_HEIGHT}, FRONT_COLORS);
+    addPlanks(*_stall, {0, HIDDEN_HEIGHT, width, below - HIDDEN_HEIGHT}, FRONT_COLORS);
     const Ref<Texture> part = AssetsManager::current().getTexture("panels/merchantCounter");
     for (double x = 0; x < width; x += part->width())
         _stall->addChild(make<Image>(part))->setX(x);
@@ -218,7 +221,7 @@ void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
     const Ref<TextField> sign = parts.text("txt" + number, LangManager::current().getLang(text, level));
     const bool isWide = AlignUtil::isLandscape();
     if (isWide)
-        keepShareOfWidth(*sign);
+        keepShareOfWidth(*sign, AlignUtil::STAGE_WIDTH / _stall->scaleX());
     for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
         const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClipOrEmpty(name, "Merchant"));
         clip->setScale(isWide ? WIDE_PARCEL_SCALE : PARCEL_SCALE);
@@ -243,7 +246,7 @@ void MapMerchantPanel::createButtons(const LayoutParts& parts)
     if (!AlignUtil::isLandscape())
         return;
     LayoutManager::position(_timeLabel.get(), "MapMerchantPanel.wide.timeButton");
-    keepShareOfWidth(*_timeLabel);
+    keepShareOfWidth(*_timeLabel, AlignUtil::STAGE_WIDTH);
 }
 
 void MapMerchantPanel::updateTime()

@@ -57,9 +57,17 @@ constexpr Color PAPER_TOP_COLOR = 0xFFFBF0, PAPER_BOTTOM_COLOR = 0xFFEFD2;
 constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
 constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
 
+/// Whether the text has enough room beside the picture. On an almost square stage it is below the picture, as in
+/// portrait.
+bool isTextBesidePicture()
+{
+    constexpr double MIN_STAGE_RATIO = 1.3;
+    return AlignUtil::STAGE_WIDTH > MIN_STAGE_RATIO * AlignUtil::STAGE_HEIGHT;
+}
+
 std::string textKey()
 {
-    return LayoutManager::keyForOrientation("StoryPanel") + ".txtStory";
+    return isTextBesidePicture() ? "StoryPanel.txtStory" : "StoryPanel_Portrait.txtStory";
 }
 
 /// When the player reaches the last page but one of a world, the last page follows automatically. After this page, the
@@ -224,7 +232,7 @@ void StoryMobilePanel::updateLayout()
         sheet->setWidth(stage.width);
         sheet->setHeight(stage.height);
     }
-    const bool isWide = AlignUtil::isLandscape();
+    const bool isWide = isTextBesidePicture();
     _paper->setVisible(isWide);
     _frame->setVisible(isWide);
     _pageBackground->setColor(isWide ? PAPER_BOTTOM_COLOR : PAGE_BACKGROUND_COLOR);
