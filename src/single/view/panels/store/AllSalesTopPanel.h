@@ -11,13 +11,14 @@
 
 class LayoutParts;
 
-/// The offer at the top of the store: the special sale if it is running, otherwise the progressive sale, otherwise a
-/// package that is chosen by the player's last purchase. A tap on the goods buys them, too.
+/// The offer at the top of the store, or at its left on a wide stage: the special sale if it is running, otherwise the
+/// progressive sale, otherwise a package that is chosen by the player's last purchase. A tap on the goods buys them,
+/// too.
 class AllSalesTopPanel : public Container {
 public:
     AllSalesTopPanel();
 
-    /// Makes the window with the goods higher, which stay in its middle.
+    /// Makes the window higher. The goods stay in its middle.
     void extend(double height);
     void enableBuyButtons();
     void disableBuyButtons();

@@ -7,7 +7,7 @@
 class AllSalesTopPanel;
 class StoreTab;
 
-/// The store: an offer at the top, packages of coins or lives below it, and perhaps an ad to watch for a few of them.
+/// The store: an offer, packages of coins or lives below or beside it, and perhaps an ad to watch for a few of them.
 /// The store starts purchases and shows how they end. `ProductsModel` gives the player what he has paid for, even if he
 /// has closed the store before. A level is paused while the store is open.
 class PurchasePanel : public Panel {

@@ -238,6 +238,7 @@ void StoryMobilePanel::updateLayout()
     _pageBackground->setColor(isWide ? PAPER_BOTTOM_COLOR : PAGE_BACKGROUND_COLOR);
     const TextStyle style = LayoutManager::askStyle(textKey());
     _text->setColor(style.color);
+    _text->setSize(style.size);
     const double height = isWide ? stage.height : positionTextBelowPicture(stage, style);
     if (isWide)
         positionTextBesidePicture(stage, style);
@@ -271,9 +272,10 @@ void StoryMobilePanel::positionTextBesidePicture(const Rect& stage, const TextSt
     sheet.setHeight(height);
     _paper->childByName("ground")->setWidth(paperWidth - sheet.x());
     AlignUtil::center(Rect{0, 0, paperWidth, height}, _paper->childByName("tiles"));
-    const double distance =
-        stage.width - LayoutManager::getDefaultLayoutSize().x; // keeps the lantern near the right edge
-    _paper->childByName("lantern3")->setX(LayoutManager::askPoint("StoryPanel.lantern3").x + distance);
+    // the last lantern keeps its distance from the right edge
+    _paper->childByName("lantern3")
+        ->setX(LayoutManager::askPoint("StoryPanel.lantern3").x + stage.width -
+               LayoutManager::getDefaultLayoutSize().x);
 
     const double margin = _nextButton ? MARGIN_FOR_ARROW : style.x;
     resizeText(std::min<double>(style.width, paperWidth - 2 * margin), style.height);
