@@ -414,9 +414,9 @@ void ChestsPanel::createDoubleCoinsButton(const LayoutParts& parts)
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
         return;
     _doubleCoinsButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDoubleCoins(); });
-    LayoutParts(_doubleCoinsButton->container(), "ChestsPanel")
-        .image("doubledCoin", "bars/coinSmall")
-        ->setTouchable(false);
+    const LayoutParts content(_doubleCoinsButton->container(), "ChestsPanel");
+    content.image("doubledCoin", "bars/coinSmall")->setTouchable(false);
+    content.text("txtDoubledCoins", "+" + std::to_string(_gameEnd.totalAwardCoinsNo));
     _doubleCoinsButton->setPrice(Button::AD_PRICE);
     resizeBackground("ChestsPanel.supportWithFilm");
     updateDoubleCoinsButton();
