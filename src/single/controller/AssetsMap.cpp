@@ -83,7 +83,8 @@ AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
 
 AssetsMap::Paths AssetsMap::getEglAssets()
 {
-    return prependFolder(concatenate({{"/animations/EndGameLoop.zip"}, atlasFiles("/egl")}));
+    return prependFolder(
+        concatenate({{"/animations/EndGameLoop.zip", "/backgrounds/eglPanelBg.png"}, atlasFiles("/egl")}));
 }
 
 AssetsMap::Paths AssetsMap::getMerchantAssets()

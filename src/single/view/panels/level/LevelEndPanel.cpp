@@ -118,9 +118,8 @@ void LevelEndPanel::createBeach(const LayoutParts& parts)
     window->setClip(Rect{beach->x() + BORDER_WIDTH, beach->y() + BORDER_WIDTH, beach->width() - 2 * BORDER_WIDTH,
                          beach->height() - 2 * BORDER_WIDTH});
     LayoutParts(*window, _layoutKey).image("rays", "rays");
-    const size_t indexAboveSupport = *indexOf(*support) + 1;
-    moveChild(*window, indexAboveSupport);
-    moveChild(*beach, indexAboveSupport);
+    moveAboveSupport(*window);
+    moveAboveSupport(*beach);
 }
 
 /// The guide of the level's map.
