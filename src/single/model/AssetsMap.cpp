@@ -14,6 +14,11 @@ AssetsMap::Paths concatenate(std::initializer_list<AssetsMap::Paths> lists)
     return all;
 }
 
+std::string backgroundFile(const std::string& name)
+{
+    return (name.ends_with(AssetsMap::LIVE_OP_BOARD_SUFFIX) ? "/liveopsEx/" : "/backgrounds/") + name + ".jpg";
+}
+
 } // namespace
 
 AssetsMap::Paths AssetsMap::prependFolder(Paths paths)
@@ -78,7 +83,8 @@ AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
 
 AssetsMap::Paths AssetsMap::getEglAssets()
 {
-    return prependFolder(concatenate({{"/animations/EndGameLoop.zip"}, atlasFiles("/egl")}));
+    return prependFolder(
+        concatenate({{"/animations/EndGameLoop.zip", "/backgrounds/eglPanelBg.png"}, atlasFiles("/egl")}));
 }
 
 AssetsMap::Paths AssetsMap::getMerchantAssets()
@@ -116,7 +122,7 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
     if (isPoi) // the picture of the gate key that the house gives is part of the world's atlas
         paths = concatenate({paths, atlasFiles("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
-        paths.push_back("/backgrounds/" + background + ".jpg");
+        paths.push_back(backgroundFile(background));
     return prependFolder(paths);
 }
 
@@ -130,7 +136,7 @@ AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
 
 AssetsMap::Paths AssetsMap::getGameBackground(const std::string& name)
 {
-    return prependFolder(Paths{"/backgrounds/" + name + ".jpg"});
+    return prependFolder(Paths{backgroundFile(name)});
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)

@@ -35,6 +35,7 @@ struct AssetsMap {
     /// The animations of boosters. `getGameAssets` includes them already.
     static Paths getHelperClips();
     static Paths getStoryAssets(int first, int last);
+    /// The picture behind the board: of a world, of houses, or of a live event's levels.
     static Paths getGameBackground(const std::string& name);
     static Paths getLiveOpMapAtlases(bool needChest);
     /// The guide of a world, and the level buttons on its map.
@@ -54,6 +55,8 @@ struct AssetsMap {
         bool hasCharacter = false;
         int maxPlatformNo = 0;
     };
+    /// The end of the name of the picture behind the board in an event's levels. `LiveOpArt::artName` stands before it.
+    static constexpr const char* LIVE_OP_BOARD_SUFFIX = "Board";
     /// The event's button on the world map, and its panels' pictures. `panelArt` lists their numbers; an empty one
     /// stands for a picture without a number.
     static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);

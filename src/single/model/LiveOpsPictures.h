@@ -28,6 +28,8 @@ public:
     /// chest is used.
     static AssetsMap::Paths chestFiles(const std::string& bundle);
     static std::string mapBackground(const LiveOpVO& event);
+    /// The picture behind the board in the event's levels. Empty if it is not on the device.
+    static std::string boardBackground(const LiveOpVO& event);
 
 private:
     EventSender& _dispatcher;

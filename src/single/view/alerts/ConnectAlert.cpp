@@ -15,6 +15,7 @@ void ConnectAlert::createChildren()
     const LayoutParts parts(*this, "ConnectAlert");
     parts.image("winnerSymbol", "panels/winnerSymbol");
     createFrame(texts.getLang("alert_connect_title"), texts.getLang("alert_connect_body"));
+    parts.image("kel", "panels/levelStartPicture1");
     closeButton = parts.button("closeButton", "panels/closeButton", "", [this] { close(); });
     const Ref<Button> facebook = parts.button("facebookButton", "facebookButton", texts.getLang("button_facebook"),
                                               [this] { onFacebookClick(); });

@@ -89,9 +89,7 @@ std::vector<std::string> GameScreen::getRequiredAssets(const InitObject& init)
 
 std::vector<std::string> GameScreen::getAssetsToUnload()
 {
-    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP,
-                                    Background::getBackgroundForLevel(_level.number, _level.mode),
-                                    _level.mode == LevelVO::POI);
+    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP, _backgroundName, _level.mode == LevelVO::POI);
 }
 
 // ---- lifecycle
@@ -104,6 +102,7 @@ void GameScreen::show(const InitObject& init)
     if (!level || std::exchange(_isShown, true))
         return;
     _level = *level;
+    _backgroundName = Background::getBackgroundForLevel(_level.number, _level.mode);
     const bool isPoi = _level.mode == LevelVO::POI;
     VoiceLines::rechargeSounds();
     if (!SetupMap::FIRST_RUN)

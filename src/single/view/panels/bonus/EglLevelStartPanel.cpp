@@ -74,6 +74,8 @@ void EglLevelStartPanel::build()
     const LayoutParts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
+    constexpr Rect SKY{0, 52, 996, 6}; // the part of the picture that is stretched, in its pixels
+    moveAboveSupport(*parts.frame("meadow", "eglPanelBg", SKY));
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
     LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));
     parts.text("txtDescription", texts.getLang("panel_loopLevelStart_desc"));
