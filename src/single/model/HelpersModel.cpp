@@ -42,13 +42,12 @@ const DataReaders::PlayerReader player{
         HelpersModel::current().loadUserHelpers(StoredAmounts::read(stored["helpers"]));
     }};
 
-/// The booster's position in the booster bar, from the left.
+/// The booster's position in the booster bar, from the left. Boosters that are not listed here come last.
 int positionInBar(const HelperVO& helper)
 {
     constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
                                      HelpersModel::SHUFFLE, HelpersModel::UNDO};
-    const auto place = std::ranges::find(NAMES, helper.name);
-    return place == std::end(NAMES) ? 0 : static_cast<int>(place - NAMES) + 1;
+    return static_cast<int>(std::ranges::find(NAMES, helper.name) - NAMES);
 }
 
 /// Returns false for boosters that give lives or energy.
