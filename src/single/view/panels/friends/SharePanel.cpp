@@ -1,9 +1,9 @@
 #include "view/panels/friends/SharePanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
