@@ -112,7 +112,7 @@ function drawWater({ water, sun, moon }, random) {
         return `M${(x - width + 60 * (random() - 0.5)).toFixed(1)} ${y.toFixed(1)}h${(2 * width).toFixed(1)}`;
     }).join('');
     return `<defs>${gradient('waterColours', water, [0, 0.09, 0.4, 1])}${glowPaint('waterGlow', mix(water[1], '#FFFFFF', 0.25), 0.5)}
-<linearGradient id="streakColour" gradientUnits="userSpaceOnUse" x1="0" y1="${HORIZON}" x2="0" y2="1050"><stop offset="0" stop-color="${colour}" stop-opacity=".5"/><stop offset="1" stop-color="${colour}" stop-opacity="0"/></linearGradient></defs>
+<linearGradient id="streakColour" gradientUnits="userSpaceOnUse" x1="0" y1="${HORIZON}" x2="0" y2="1050"><stop offset="0" stop-color="${colour}" stop-opacity=".45"/><stop offset="1" stop-color="${colour}" stop-opacity="0"/></linearGradient></defs>
 <rect y="${HORIZON}" width="${WIDTH}" height="${HEIGHT - HORIZON}" fill="url(#waterColours)"/><ellipse cx="1024" cy="770" rx="620" ry="520" fill="url(#waterGlow)"/>
 <path d="${streaks}" stroke="url(#streakColour)" stroke-width="4" stroke-linecap="round" fill="none"/>`;
 }
