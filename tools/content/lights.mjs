@@ -6,7 +6,7 @@ import path from 'path';
 import { saveJpeg } from './art/save.mjs';
 import { Definitions, draw } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
-import { relight } from './lights/relight.mjs';
+import { missingGroups, relight } from './lights/relight.mjs';
 import { Mistake } from './mistake.mjs';
 
 const LIGHTS = ['day', 'evening', 'night', 'morning'];
@@ -36,7 +36,8 @@ async function readLights(file, world, definitions) {
 export async function drawLight(world, light, scale, definitions, out) {
     const file = path.join(definitions.art, `backgrounds/world${world}.svg`), drawing = fs.readFileSync(file, 'utf8');
     if (light === LIGHTS[0]) return draw(file, scale, definitions, out);
-    const lights = await readLights(file.replace('.svg', '.json'), world, definitions);
+    const [missing] = missingGroups(drawing), lights = await readLights(file.replace('.svg', '.json'), world, definitions);
+    if (missing) throw new Mistake(file, 0, `has no group "${missing}"; begin it with a line <g id="${missing}"> and end it with a line </g>`);
     return draw(file, scale, definitions, out, relight(drawing, definitions, lights[light]));
 }
 
