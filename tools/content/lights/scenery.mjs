@@ -33,8 +33,8 @@ export function drawSky({ sky, sun, moon, stars = moon ? 110 : 0, inSky = [] }, 
     const [x, y, colour, size = 1] = sun ?? moon, disc = sun ? '<circle r="37" fill="#FFFBEA"/>'
         : `<circle r="44" fill="${mix(colour, '#FFFFFF', 0.6)}"/><g fill="${colour}" opacity=".55"><circle cx="-15" cy="-12" r="10"/><circle cx="14" cy="6" r="13"/><circle cx="-12" cy="20" r="7"/><circle cx="17" cy="-22" r="5"/></g>`;
     return `<defs>${gradient('skyColours', sky, [0, 0.55, 1])}${glowPaint('skyGlow', colour, sun ? 0.95 : 0.6)}</defs>
-<rect width="${WIDTH}" height="${HORIZON + 10}" fill="url(#skyColours)"/>${drawStars(stars, random)}
-<g ${transform(x, y, size)}><circle r="${sun ? 300 : 210}" fill="url(#skyGlow)"/>${disc}</g>${inSky.map(one => drawGlowing(definitions, one)).join('')}`;
+<rect width="${WIDTH}" height="${HORIZON + 10}" fill="url(#skyColours)"/>${drawStars(stars, random)}${inSky.map(one => drawGlowing(definitions, one)).join('')}
+<g ${transform(x, y, size)}><circle r="${sun ? 300 : 210}" fill="url(#skyGlow)"/>${disc}</g>`;
 }
 
 /// Banks of mist at the horizon and before the near shore.
