@@ -183,8 +183,9 @@ void SettingsBar::fadeOut(DisplayObject& object)
     tween(object, FADE_TIME, {.alpha = 0}).then([&object] { object.removeFromParent(); });
 }
 
-void SettingsBar::placeInCorner()
+void SettingsBar::placeInCorner(double buttonScale)
 {
+    _settingsButton->setScale(buttonScale);
     setPosition(MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - MARGIN);
     updateLayout();
 }
