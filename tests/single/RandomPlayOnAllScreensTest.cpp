@@ -20,6 +20,7 @@
 #include "services/CallsMap.h"
 #include "services/EventsMap.h"
 #include "single/GameTest.h"
+#include "single/MapContents.h"
 #include "single/OtherDevice.h"
 #include "single/PlayerSummary.h"
 #include "single/Setting.h"
@@ -272,12 +273,6 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
 
     // ---- checks
 
-    static bool isMapFree()
-    {
-        const Map* map = MapScreen::shownMap();
-        return map && map->isTouchable() && MapScreen::mapTouchSheet()->enabled &&
-               PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
-    }
     /// The event's map waits for nothing, but has not opened a chest that was won.
     static bool hasUnopenedChest()
     {
@@ -346,6 +341,18 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
+    /// Checks that the map shows the same after the device was rotated and rotated back, after it was opened again, or
+    /// after a restart.
+    void expectSameMap(int turn)
+    {
+        const std::pair<const char*, std::function<void()>> ways[] = {
+            {"rotated", [this] { rotateAndRotateBack(*run); }}, {"opened again", reopenMap}, {"started again", [this] {
+                                                                                                  begin();
+                                                                                              }}};
+        const auto& [name, leaveAndReturn] = ways[turn % 3];
+        random.addNote(name);
+        expectNoFaults(differencesAfter(run, leaveAndReturn), turn);
+    }
     /// Checks that new levels are there after an absence.
     void expectNewLevels(int turn)
     {
@@ -385,6 +392,8 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
                 << history();
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             expectNoFaults(MapFaults::checkControls(), turn);
+        if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
+            expectSameMap(turn);
         if (GetParam().level == 0) // the other players did not really play their first levels
             expectSameAtServer(turn);
         if (releasedLevels > 0)

@@ -327,21 +327,26 @@ TEST_F(FriendsPanelsTest, friends_who_play_already_can_not_be_invited)
 
 TEST_F(FriendsPanelsTest, friends_can_be_found_by_the_beginning_of_their_names)
 {
+    using Names = std::vector<std::string>;
+    const Names sortedNames{"Anna", "Ilgaz", "Işıl", "Joan", "andrew", "İpek", "Ωmega"};
     const Value friends = Value::list();
-    for (const char* name : {"Işıl", "Ilgaz", "İpek", "Anna", "andrew", "Joan", "Ωmega"})
+    for (const std::string& name : sortedNames)
         friends.add(Value::record({{"userId", name}, {"username", name}}));
     FriendsModel::current().loadInvitableFriends(friends);
-    const std::pair<const char*, std::vector<const char*>> cases[] = {
-        {"ışıl", {"Işıl"}}, {"IŞ", {"Işıl"}}, {"ipek", {"İpek"}}, {"an", {"Anna", "andrew"}}, {"ω", {"Ωmega"}}};
+    const std::pair<const char*, Names> cases[] = {{"", sortedNames},  {"ışıl", {"Işıl"}},         {"IŞ", {"Işıl"}},
+                                                   {"ipek", {"İpek"}}, {"an", {"Anna", "andrew"}}, {"ω", {"Ωmega"}}};
     open("inviteFriendsPanel");
     ASSERT_TRUE(run->tap("txtSearch"));
     for (const auto& [searchText, expectedNames] : cases) {
         Keyboard::current().press(TextKey::SELECT_ALL);
         Keyboard::current().type(searchText);
         run->play(0.5);
-        for (const Value& one : friends.items())
-            EXPECT_EQ(showsText(one["username"].text()), std::ranges::count(expectedNames, one["username"].text()) == 1)
-                << searchText << ": " << one["username"].text();
+        Names shownNames;
+        std::istringstream texts(visibleTexts());
+        for (std::string text; std::getline(texts, text);)
+            if (std::ranges::count(sortedNames, text) > 0)
+                shownNames.push_back(text);
+        EXPECT_EQ(shownNames, expectedNames) << searchText;
     }
 }
 
@@ -389,8 +394,11 @@ TEST_F(FriendsPanelsTest, signing_out_deletes_all_data_of_friends)
         run->play(4);
         closeAll();
     }
+    EXPECT_TRUE(run->isOnScreen("giftsNotification"));
     CallsMap::current().logoutUser();
     run->play(2);
+    EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), 0);
+    EXPECT_FALSE(run->isOnScreen("giftsNotification"));
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path()))
         if (file.is_regular_file()) {
             std::ifstream stream(file.path(), std::ios::binary);
