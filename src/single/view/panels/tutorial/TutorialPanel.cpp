@@ -73,8 +73,8 @@ std::vector<Rect> neededBarsBounds()
     return bars;
 }
 
-/// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `important`, and everything else
-/// as `others`: large pictures such as the background, and grey buttons.
+/// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `important`, and everything
+/// else as `others`: large pictures such as the background, and grey buttons.
 void collectContent(const DisplayObject& view, KeptAreas& kept)
 {
     constexpr double MAX_ICON_SIZE = 150;
