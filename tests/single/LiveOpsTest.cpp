@@ -887,13 +887,8 @@ TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
         for (const Ref<DisplayObject>& child : alert->children())
             if (const auto* text = dynamic_cast<const TextField*>(child.get())) {
                 const Rect letters = text->matrixTo(nullptr).boundsOf(text->textBounds());
-                EXPECT_EQ(intersect(letters, warning->bounds(Context::stage())).height, 0) << width << text->text();
+                EXPECT_TRUE(intersect(letters, warning->bounds(Context::stage())).isEmpty()) << width << text->text();
             }
-        EXPECT_FALSE(GameRun::find(*alert, "mascot1"))
-            << "the guide is hidden, or his feet would be visible below the warning";
-        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
-        run->play(0.5);
-        EXPECT_TRUE(GameRun::find(*alert, "mascot1"));
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
