@@ -4,8 +4,6 @@
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
@@ -20,10 +18,12 @@
 #include "model/LiveOpsModel.h"
 #include "model/LiveOpsPictures.h"
 #include "model/LivesModel.h"
+#include "model/attempt/RigTables.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "single/StoredReports.h"
 #include "systems/board/BoardUtils.h"
-#include "systems/difficulty/RigTables.h"
 #include "time/Clock.h"
 #include "time/Random.h"
 #include "view/alerts/level/ExitGameAlert.h"
@@ -194,7 +194,7 @@ TEST_F(LiveOpsTest, a_level_keeps_its_difficulty_after_an_absence)
     EXPECT_TRUE(run->tap("Play"));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
-    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO()));
+    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO(), GameModel::current().mode, 0));
 }
 
 TEST_F(LiveOpsTest, refilled_energy_is_reported_with_its_event)

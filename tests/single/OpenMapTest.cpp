@@ -1,8 +1,8 @@
 // While the map is open, a gate opens, the network fails, the player signs in or out, or uses another device. The map
 // has to show the same as one that is opened after that.
-#include "controller/CallsMap.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "services/CallsMap.h"
 #include "single/MapContents.h"
 #include "single/OtherDevice.h"
 

@@ -1,7 +1,6 @@
 #include "view/liveops/LiveOpMap.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
@@ -15,6 +14,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
 #include "view/screens/LiveOpMapScreen.h"
@@ -103,7 +103,9 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
 /// The areas that the guide's speech bubble must not cover: the next level with its chest.
 MapCharacter::Obstacles LiveOpMap::findObstacles() const
 {
-    MapCharacter::Obstacles kept;
+    constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150;
+    MapCharacter::Obstacles kept{
+        {0, TOP_BAR_HEIGHT, AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT - TOP_BAR_HEIGHT - BOTTOM_BAR_HEIGHT}};
     if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
         for (const Rect& area : next->visibleParts())
             kept.areas.push_back(levelsLayer->matrixTo(&Context::stage()).boundsOf(area));

@@ -1,8 +1,6 @@
 #include "view/map/MapFlow.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "controller/SetupMap.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
@@ -17,6 +15,8 @@
 #include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "tween/Tween.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"
@@ -64,7 +64,8 @@ MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapFlow::onCheckTutorial);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapFlow::onPanelClosed);
     map.character().findObstacles = [guide = Weak(this)] {
-        return guide ? MapCharacter::Obstacles{guide->areasToKeepVisible(), MapScreen::sideButtonAreas()}
+        return guide ? MapCharacter::Obstacles{MapScreen::areaBetweenBars(), guide->areasToKeepVisible(),
+                                               MapScreen::buttonAreas()}
                      : MapCharacter::Obstacles();
     };
 }

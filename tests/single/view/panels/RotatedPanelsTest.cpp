@@ -1,5 +1,5 @@
-#include "controller/EventsMap.h"
 #include "display/Image.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
 #include "time/Random.h"

@@ -1,8 +1,6 @@
 #include "Progress.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
@@ -12,6 +10,8 @@
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "text/Keyboard.h"
 #include "text/TextField.h"
@@ -82,6 +82,14 @@ struct FriendsPanelsTest : testing::Test {
     }
     static std::string visibleTexts() { return visibleTexts(Context::stage()); }
     static bool showsText(const std::string& text) { return visibleTexts().find(text) != std::string::npos; }
+    static size_t countLines(const std::string& line)
+    {
+        std::istringstream all(visibleTexts());
+        size_t count = 0;
+        for (std::string one; std::getline(all, one);)
+            count += one == line;
+        return count;
+    }
     /// Adds friends with very long names and missing pictures.
     static void addFriends(int count)
     {
@@ -125,6 +133,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     ASSERT_TRUE(run->tap("Received"));
     EXPECT_TRUE(showsText("A gift from Jonas: Shuffle"));
     EXPECT_TRUE(showsText("Full")) << "a life can't be accepted if all slots are full";
+    EXPECT_EQ(countLines("Would you like it?"), countLines("Accept"));
     LivesModel::current().removeLife(1, false, 0, 0);
     run->play(0.5);
     EXPECT_FALSE(showsText("Full"));
@@ -132,6 +141,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
+    EXPECT_EQ(countLines("Would you like it?"), countLines("Accept"));
     run->tapImmediately("Send 1 back"); // the second tap on "Accept" must not press the button that replaces it
     run->play(1);
     EXPECT_EQ(giftCount("eleni") + giftCount("jonas") + giftCount("mehmet"), 0u);
