@@ -1,6 +1,7 @@
 #pragma once
 
 #include "MapPlayer.h"
+#include "RandomPlayer.h"
 #include "ScreenContents.h"
 #include "controller/AutoPopController.h"
 #include "events/MapInit.h"
@@ -19,19 +20,24 @@ inline bool isMapFree()
 }
 
 /// Returns what the map shows when nothing moves any more. Comes from the start screen if necessary, and continues from
-/// panels that open by themselves. Sets `hasNews` if there were any.
+/// panels that open by themselves, but starts no level. Sets `hasNews` if there were any panels.
 inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
 {
-    constexpr int QUIET_SECONDS = 2, MAX_SECONDS = 60; // seconds without a change, after which nothing moves any more
+    constexpr int QUIET_SECONDS = 4, MAX_SECONDS = 60; // coins begin to fly some seconds after a panel has closed
     MapPlayer player([&run](double seconds) { run.play(seconds); });
     bool hasOpened = false;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, player,
                                                   [&hasOpened](const PanelEvent&) { hasOpened = true; });
+    const auto isBackOnMap = [] {
+        if (RandomPlayer::findButton("playButton"))
+            PopUpManager::current().closeAllPanels();
+        return isMapFree();
+    };
     ScreenContents::List contents;
     int quiet = 0;
     for (int second = 0; quiet < QUIET_SECONDS && second < MAX_SECONDS; ++second) {
         run.play(1);
-        player.playUntil(isMapFree);
+        player.playUntil(isBackOnMap);
         const ScreenContents::List before = std::exchange(contents, ScreenContents::find());
         quiet = isMapFree() && contents == before ? quiet + 1 : 0;
     }
