@@ -174,8 +174,12 @@ TEST_F(StatsControllerTest, statistics_data_is_stored_by_name)
 
 TEST_F(StatsControllerTest, an_attempt_is_reported_at_its_start_and_end)
 {
-    playState = {
-        .attempts = 3, .tasks = "Easy - Green Gems", .timeLeft = 12, .isRigged = true, .levelHasNeededItem = true};
+    playState = {.levelMode = "normal",
+                 .attempts = 3,
+                 .tasks = "Easy - Green Gems",
+                 .timeLeft = 12,
+                 .isRigged = true,
+                 .levelHasNeededItem = true};
     stats->setStatsData("movesAdded", 2);
     stats->setRoundHash();
     stats->levelStartStat(5);
