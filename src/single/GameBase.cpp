@@ -2,9 +2,7 @@
 
 #include "app/Application.h"
 #include "base/Missing.h"
-#include "controller/Context.h"
 #include "controller/LoadController.h"
-#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "display/ShadowFilter.h"
 #include "display/Stage.h"
@@ -21,6 +19,8 @@
 #include "native/DeviceSettings.h"
 #include "native/Reachability.h"
 #include "service/ServiceCaller.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 #include "tween/Tween.h"
 #include "ui/Button.h"
 #include "ui/Panel.h"

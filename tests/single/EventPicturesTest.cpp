@@ -1,11 +1,11 @@
 // Pictures of live events that arrive late or can't be downloaded. The map has to open without them.
 #include "LevelPlayer.h"
 #include "app/Window.h"
-#include "controller/CallsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/LiveOpsModel.h"
 #include "net/Http.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/LocalServer.h"
 #include "view/alerts/ServerErrorAlert.h"

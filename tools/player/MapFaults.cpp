@@ -2,9 +2,9 @@
 
 #include "app/Application.h"
 #include "codec/Pixels.h"
-#include "controller/Context.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
+#include "services/Context.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
 #include "ui/TouchSheet.h"

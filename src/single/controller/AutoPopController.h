@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "model/vos/GameEndVO.h"
+#include "records/GameEndVO.h"
 #include "time/Timer.h"
 
 #include <deque>

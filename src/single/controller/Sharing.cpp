@@ -1,8 +1,6 @@
 #include "controller/Sharing.h"
 
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
@@ -10,6 +8,8 @@
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 
 #include <map>
 

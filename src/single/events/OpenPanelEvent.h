@@ -5,9 +5,9 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 #include "events/MapCharacterInit.h"
-#include "model/PendingAction.h"
-#include "model/vos/GameEndVO.h"
-#include "model/vos/TutorialVO.h"
+#include "events/PendingAction.h"
+#include "records/GameEndVO.h"
+#include "records/TutorialVO.h"
 #include "vos/InitObject.h"
 
 #include <functional>

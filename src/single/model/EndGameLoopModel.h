@@ -2,10 +2,10 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "controller/PlayState.h"
 #include "model/LevelPools.h"
-#include "model/vos/EglInfoVO.h"
-#include "model/vos/UserVO.h"
+#include "records/EglInfoVO.h"
+#include "records/PlayState.h"
+#include "records/UserVO.h"
 
 #include <map>
 #include <optional>

@@ -1,15 +1,15 @@
 #include "model/EnergyModel.h"
 
-#include "controller/CallsMap.h"
 #include "events/ClockEvent.h"
 #include "events/HelperEvent.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/PendingAction.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/PendingAction.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
 
 #include <algorithm>
 

@@ -1,14 +1,14 @@
 #include "model/FriendsModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
 #include "events/ClockEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
 
 #include <algorithm>
 

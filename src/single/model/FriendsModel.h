@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "model/vos/FriendVO.h"
+#include "records/FriendVO.h"
 
 #include <optional>
 #include <string>

@@ -3,14 +3,14 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "controller/PlayState.h"
 #include "event/EventSender.h"
-#include "model/vos/GameEndVO.h"
+#include "model/attempt/AttemptClock.h"
+#include "model/attempt/ChestItem.h"
+#include "model/attempt/GamePause.h"
+#include "model/attempt/MatchTimes.h"
 #include "model/vos/LevelVO.h"
-#include "systems/attempt/AttemptClock.h"
-#include "systems/attempt/ChestItem.h"
-#include "systems/attempt/GamePause.h"
-#include "systems/attempt/MatchTimes.h"
+#include "records/GameEndVO.h"
+#include "records/PlayState.h"
 
 #include <functional>
 #include <string>

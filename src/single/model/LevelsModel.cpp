@@ -1,9 +1,9 @@
 #include "model/LevelsModel.h"
 
-#include "controller/DataReaders.h"
 #include "model/ItemsModel.h"
 #include "model/Serializer.h"
 #include "model/WorldPlan.h"
+#include "services/DataReaders.h"
 
 #include <algorithm>
 #include <utility>

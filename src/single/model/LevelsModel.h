@@ -4,7 +4,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "model/DesignedLevels.h"
-#include "model/vos/MapVOs.h"
+#include "records/MapVOs.h"
 
 #include <map>
 #include <string>

@@ -5,7 +5,7 @@
 #include "model/LevelPools.h"
 #include "model/LiveOpsCalendar.h"
 #include "model/vos/LevelVO.h"
-#include "model/vos/UserVO.h"
+#include "records/UserVO.h"
 
 #include <optional>
 

@@ -1,9 +1,9 @@
 #include "model/LiveOpsPictures.h"
 
-#include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "services/Context.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/Owner.h"
-#include "controller/AssetsMap.h"
-#include "model/vos/LiveOpVO.h"
+#include "model/AssetsMap.h"
+#include "records/LiveOpVO.h"
 #include "time/Timer.h"
 
 #include <memory>

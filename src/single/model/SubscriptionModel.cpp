@@ -1,11 +1,6 @@
 #include "model/SubscriptionModel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
 #include "events/ClockEvent.h"
 #include "events/MapEvent.h"
 #include "events/SubscriptionEvent.h"
@@ -17,6 +12,11 @@
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "utils/StringUtil.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "events/TutorialEvent.h"
-#include "model/vos/TutorialVO.h"
+#include "records/TutorialVO.h"
 
 #include <deque>
 #include <map>

@@ -1,9 +1,5 @@
 #include "model/UserModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -17,6 +13,10 @@
 #include "native/SocialLogin.h"
 #include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "utils/DeviceUtil.h"
 #include "utils/MathUtil.h"
 

@@ -3,10 +3,10 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "model/vos/LevelResult.h"
 #include "model/vos/LevelVO.h"
-#include "model/vos/MoneyVO.h"
-#include "model/vos/UserVO.h"
+#include "records/LevelResult.h"
+#include "records/MoneyVO.h"
+#include "records/UserVO.h"
 
 #include <algorithm>
 #include <array>

@@ -1,10 +1,10 @@
 #include "view/alerts/ConnectAlert.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<ConnectAlert> route{OpenAlertEvent::CONNECT_ALERT};

@@ -2,9 +2,9 @@
 
 #include "GameBase.h"
 #include "app/Window.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/EventsMap.h"
 #include "time/Timer.h"
 #include "utils/DisplayUtil.h"
 

@@ -1,7 +1,5 @@
 #include "view/bars/SettingsBar.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
@@ -13,6 +11,8 @@
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/TutorialsModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

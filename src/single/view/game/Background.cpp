@@ -1,10 +1,10 @@
 #include "view/game/Background.h"
 
-#include "controller/DataReaders.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/LiveOpsModel.h"
 #include "model/vos/LevelVO.h"
+#include "services/DataReaders.h"
 #include "utils/AlignUtil.h"
 #include "utils/Fields.h"
 

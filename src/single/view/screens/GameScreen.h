@@ -2,8 +2,8 @@
 
 #include "display/Image.h"
 #include "events/GameInit.h"
-#include "model/vos/BubbleVO.h"
 #include "model/vos/LevelVO.h"
+#include "records/BubbleVO.h"
 #include "touch/Touch.h"
 #include "ui/Screen.h"
 #include "utils/ActionsQueue.h"

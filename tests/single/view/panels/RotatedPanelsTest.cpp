@@ -1,4 +1,4 @@
-#include "controller/EventsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
 #include "time/Random.h"

@@ -1,6 +1,5 @@
 #include "view/alerts/level/ExitGameAlert.h"
 
-#include "controller/EventsMap.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
 #include "events/SettingsEvent.h"
@@ -12,6 +11,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "view/alerts/level/BuyHelperAlert.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "ui/OAlert.h"
 
 /// Asks the player whether he really wants to leave the level, because he may lose a life or energy by that.

@@ -1,11 +1,11 @@
 #include "view/panels/account/FBConnectingPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 

@@ -1,10 +1,10 @@
 #include "view/panels/boosters/PermanentHelperPanel.h"
 
-#include "controller/EventsMap.h"
+#include "events/PendingAction.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
-#include "model/PendingAction.h"
 #include "model/UserModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LogUtil.h"
 

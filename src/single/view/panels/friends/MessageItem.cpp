@@ -1,12 +1,12 @@
 #include "view/panels/friends/MessageItem.h"
 
-#include "controller/Context.h"
 #include "events/HelperEvent.h"
 #include "events/LifeEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
+#include "services/Context.h"
 #include "utils/StringUtil.h"
 #include "view/components/ClaimFlight.h"
 #include "view/components/FriendLayoutParts.h"

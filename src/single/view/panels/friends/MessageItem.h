@@ -1,7 +1,7 @@
 #pragma once
 
 #include "display/Image.h"
-#include "model/vos/MessageVO.h"
+#include "records/MessageVO.h"
 #include "ui/Button.h"
 
 #include <string>

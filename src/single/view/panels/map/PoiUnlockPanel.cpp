@@ -1,7 +1,5 @@
 #include "view/panels/map/PoiUnlockPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
@@ -10,6 +8,8 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/map/PoiExamples.h"

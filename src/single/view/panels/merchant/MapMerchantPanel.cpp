@@ -1,7 +1,5 @@
 #include "view/panels/merchant/MapMerchantPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
 #include "events/MerchantEvent.h"
@@ -11,6 +9,8 @@
 #include "managers/PopUpManager.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "ui/ToolTip.h"

@@ -1,7 +1,5 @@
 #include "view/panels/settings/SettingsPanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "controller/SoundsMap.h"
 #include "events/AdsEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -15,6 +13,8 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 

@@ -1,9 +1,9 @@
 #include "view/panels/store/AddCurrencyTab.h"
 
-#include "controller/Context.h"
 #include "managers/AssetsManager.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"

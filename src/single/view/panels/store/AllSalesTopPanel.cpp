@@ -1,6 +1,5 @@
 #include "view/panels/store/AllSalesTopPanel.h"
 
-#include "controller/Context.h"
 #include "events/ComponentEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProfileEvent.h"
@@ -8,6 +7,7 @@
 #include "model/DealsModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"

@@ -3,7 +3,7 @@
 #include "display/Container.h"
 #include "display/Quad.h"
 #include "events/ProductEvent.h"
-#include "model/vos/ProductVO.h"
+#include "records/ProductVO.h"
 #include "text/TextField.h"
 #include "time/Timer.h"
 #include "ui/Button.h"

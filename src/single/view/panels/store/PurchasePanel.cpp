@@ -1,7 +1,5 @@
 #include "view/panels/store/PurchasePanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "controller/SetupMap.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
@@ -18,6 +16,8 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "time/Clock.h"
 #include "tween/Tweens.h"
 #include "ui/LayoutParts.h"

@@ -1,12 +1,12 @@
 #include "view/panels/store/RewardedAdPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
 #include "native/DebugCommands.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 

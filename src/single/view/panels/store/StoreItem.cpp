@@ -1,7 +1,7 @@
 #include "view/panels/store/StoreItem.h"
 
-#include "controller/Context.h"
 #include "display/Quad.h"
+#include "services/Context.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
