@@ -7,6 +7,7 @@
 #include "display/ShadowFilter.h"
 #include "display/Stage.h"
 #include "events/GameEvent.h"
+#include "events/NativeStageEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"

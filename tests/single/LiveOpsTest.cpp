@@ -194,7 +194,7 @@ TEST_F(LiveOpsTest, a_level_keeps_its_difficulty_after_an_absence)
     EXPECT_TRUE(run->tap("Play"));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
-    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO()));
+    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO(), GameModel::current().mode, 0));
 }
 
 TEST_F(LiveOpsTest, refilled_energy_is_reported_with_its_event)

@@ -76,7 +76,7 @@ struct MapNextStepTest : NewPhoneTest {
             records.erase(house->number);
             for (const RequiredItem& item : house->requiredItems) {
                 items.removeItem(item.name);
-                for (const int other : levels.getLevelsByItem(item.name))
+                for (const int other : levels.getLevelsByItem(*items.getItem(item.name)))
                     if (levels.getZone(other) < zone)
                         items.addItem(item.name, 1, std::to_string(other));
             }
@@ -244,6 +244,45 @@ TEST_F(MapNextStepTest, every_start_shows_the_next_step)
     RecordProperty("starts", starts);
     if (bad > 0)
         std::cout << bad << " of " << starts << " starts\n";
+}
+
+/// What does not fit on the screen should be out of sight, not half covered by its edge, a bar or a button.
+TEST_F(MapNextStepTest, hardly_any_sign_is_cut_when_the_map_opens)
+{
+    constexpr double MAX_CUT_SIGNS = 0.3; // on average, at one start of the game
+    struct Device {
+        const char *name, *model;
+        int width, height;
+        size_t cutSigns = 0;
+    };
+    Device devices[] = {{"phone, wide", "Desk", 1560, 720},
+                        {"phone with a notch, wide", "iPhone 13", 2400, 1080},
+                        {"tablet, wide", "Desk", 1600, 1200},
+                        {"phone", "Desk", 720, 1560},
+                        {"phone with a notch", "iPhone 13", 1080, 2400},
+                        {"tablet", "Desk", 1200, 1600}};
+    run->loadPanelAssets();
+    const std::vector<int> levels = levelsBeforeHouses();
+    const auto step = static_cast<size_t>(numberFromEnvironment("KELMARA_ROAD", 23));
+    int starts = 0;
+    for (size_t i = 0; i < levels.size(); i += step)
+        for (const size_t readyHouses : {1, 0}) {
+            if (!reachWithReadyHouses(levels[i], readyHouses))
+                continue;
+            ++starts;
+            for (Device& device : devices) {
+                std::ofstream(folder.path() + "/device.json") << R"({"model": ")" << device.model << R"("})";
+                Window::current().resize(device.width, device.height);
+                ASSERT_NO_FATAL_FAILURE(startGame(false));
+                const std::vector<std::string> found = MapFaults::findCutSigns();
+                device.cutSigns += found.size();
+                if (step == 1)
+                    std::cout << device.name << ", after level " << levels[i] << ", " << readyHouses
+                              << " houses ready: " << testing::PrintToString(found) << '\n';
+            }
+        }
+    for (const Device& device : devices)
+        EXPECT_LE(static_cast<double>(device.cutSigns) / starts, MAX_CUT_SIGNS) << device.name;
 }
 
 /// Plays in portrait with tutorials and some restarts, then in landscape without tutorials at a low frame rate.
@@ -490,7 +529,8 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = house.map}});
             run->play(5);
             closeAll(1);
-            std::vector<int> all = levels.getLevelsByItem(house.requiredItems.front().name);
+            std::vector<int> all =
+                levels.getLevelsByItem(*ItemsModel::current().getItem(house.requiredItems.front().name));
             std::erase_if(all, [&house](int level) { return level > house.maxLevel; });
             for (const size_t missing : {all.size(), size_t{2}}) {
                 all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(missing));
@@ -504,7 +544,7 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                                       2 * HALF_NUMBER_SIZE},
                         seen = MapScreen::mapTouchSheet()->viewport();
                     return unite(seen, number) != seen ||
-                           std::ranges::any_of(MapScreen::sideButtonAreas(), [&number](const Rect& buttons) {
+                           std::ranges::any_of(MapScreen::buttonAreas(), [&number](const Rect& buttons) {
                                return !intersect(buttons, number).isEmpty();
                            });
                 };

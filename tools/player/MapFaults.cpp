@@ -4,6 +4,7 @@
 #include "codec/Pixels.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
+#include "model/UserModel.h"
 #include "services/Context.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
@@ -323,6 +324,37 @@ std::vector<std::string> MapFaults::checkNextStep()
         for (const auto& [other, covered] : covers)
             if (overlaps(covered, room))
                 faults.push_back(other + " covers " + name);
+    }
+    return faults;
+}
+
+std::vector<std::string> MapFaults::findCutSigns()
+{
+    constexpr double MIN_VISIBLE_PART = 0.1, MIN_READABLE_PART = 0.85;
+    constexpr int NEIGHBOUR_COUNT = 5; // on each side of the next level
+    const Map* map = MapScreen::shownMap();
+    if (!map)
+        return {};
+    std::vector<std::pair<std::string, Rect>> covers;
+    collectCoveringAreas(Context::stage(), *map, covers);
+    std::erase_if(covers, [](const auto& cover) { return cover.first == SPEECH_BUBBLE_NAME; });
+    const Matrix toStage = map->layer().matrixTo(&Context::stage());
+    std::vector<std::string> faults;
+    const int next = UserModel::current().nextLevel();
+    for (const Ref<IMapControl>& place : findControls(*map)) {
+        if (place->isLevel() && std::abs(place->levelNo() - next) > NEIGHBOUR_COUNT)
+            continue;
+        const Rect sign = toStage.boundsOf(place->signBounds());
+        int visible = 0;
+        for (int i = 0; i < TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE; ++i) {
+            const Point point{sign.x + sign.width * (i % TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE,
+                              sign.y + sign.height * (i / TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE};
+            visible += MapScreen::areaBetweenBars().contains(point) &&
+                       std::ranges::none_of(covers, [point](const auto& cover) { return cover.second.contains(point); });
+        }
+        const double part = static_cast<double>(visible) / (TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE);
+        if (!sign.isEmpty() && part > MIN_VISIBLE_PART && part < MIN_READABLE_PART)
+            faults.push_back(place->name + " is visible to " + std::to_string(std::lround(100 * part)) + " %");
     }
     return faults;
 }

@@ -54,10 +54,11 @@ void TouchSheet::setContents(Ref<DisplayObject> contents)
         addChild(_contents);
 }
 
-void TouchSheet::setViewport(const Rect& viewport)
+void TouchSheet::setViewport(const Rect& viewport, std::optional<double> newDefaultZoom)
 {
     const std::optional<MapPos> shown = _contents ? std::optional(getMapPos()) : std::nullopt;
     _viewport = viewport;
+    defaultZoom = newDefaultZoom.value_or(defaultZoom);
     if (_isClipped)
         setClip(viewport);
     if (!shown)
@@ -392,7 +393,7 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     }
     const Point before = _contents->matrix() * pos;
     const double oldScale = _contents->scaleX();
-    restoreByPos({pos, defaultZoom});
+    restoreByPos({pos, 1});
     if (tweened) // position and scale change together, so that the content covers the viewport all the time
         _move = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
                           {.x = before.x, .y = before.y, .scale = oldScale})
@@ -403,7 +404,7 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
     return _focusedPos ? *_focusedPos
-                       : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX(), true};
+                       : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX() / defaultZoom, true};
 }
 
 void TouchSheet::restoreByPos(const MapPos& pos)
@@ -411,10 +412,11 @@ void TouchSheet::restoreByPos(const MapPos& pos)
     stopMoving();
     _contents->setPivot(pos.center.x, pos.center.y);
     _contents->setPosition(_viewport.center());
-    _contents->setScale(lockZoom ? std::max(pos.zoom, minZoom()) : pos.zoom);
+    const double zoom = pos.zoom * defaultZoom;
+    _contents->setScale(lockZoom ? std::max(zoom, minZoom()) : zoom);
     if (!lockZoom)
         clampZoom();
-    _focusedPos = {pos.center, _contents->scaleX(), pos.isSetByPlayer};
+    _focusedPos = {pos.center, _contents->scaleX() / defaultZoom, pos.isSetByPlayer};
     _position = pos.center;
     coverViewport();
 }

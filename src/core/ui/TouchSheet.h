@@ -54,7 +54,7 @@ public:
     /// Describes the visible part of the content, so that it can be restored after the viewport has changed its shape.
     struct MapPos {
         Point center; // the point of the content that should be in the centre of the viewport
-        double zoom;
+        double zoom;  // relative to `defaultZoom`
         bool isSetByPlayer = false; // whether the player has scrolled or zoomed there
     };
     MapPos getMapPos() const;
@@ -70,8 +70,9 @@ public:
     const Ref<DisplayObject>& contents() const { return _contents; }
     void setContents(Ref<DisplayObject> contents);
     const Rect& viewport() const { return _viewport; }
-    /// Keeps the same point of the content in the centre and the same zoom, as far as the content's edges allow.
-    void setViewport(const Rect& viewport);
+    /// Keeps the same point of the content in the centre and the same zoom, as far as the content's edges allow. With a
+    /// new default zoom, the present zoom changes by the same factor.
+    void setViewport(const Rect& viewport, std::optional<double> newDefaultZoom = {});
 
     int scrollerTolerance;
     double zoomTolerance;

@@ -3,6 +3,7 @@
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "controller/VoiceLines.h"
+#include "events/AttemptEvent.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
@@ -41,6 +42,7 @@ void funnel(const char* poiStep, const char* levelStep, int levelNo)
 LevelEndAnimations::LevelEndAnimations(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(_dispatcher, GameEvent::START_GAME, &LevelEndAnimations::prepareJingles);
+    listen(_dispatcher, AttemptEvent::RECORDED, &LevelEndAnimations::onAttemptRecorded);
     listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::updatePosition);
 }
 
@@ -56,7 +58,14 @@ void LevelEndAnimations::prepareJingles()
     _jingles = {sounds.prepareSound(wonJingle()), sounds.prepareSound(FAILED_JINGLE)};
 }
 
-void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int levelNo, Callback then)
+void LevelEndAnimations::onAttemptRecorded(const GameEndVO& end)
+{
+    const GameModel& game = GameModel::current();
+    if (game.gameStarted()) // otherwise the attempt has ended before a restart
+        showLevelEndAnimations(end.ending, game.levelNo(), [end] { GameModel::current().leaveLevel(end); });
+}
+
+void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int levelNo, const Callback& then)
 {
     const GameModel& game = GameModel::current();
     const bool isWon = ending == GameModel::END_SUCCESS;

@@ -1,6 +1,5 @@
 #include "controller/LoadController.h"
 
-#include "GameBase.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AppleSignInManager.h"
@@ -9,6 +8,7 @@
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "events/GameEvent.h"
+#include "events/NativeStageEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/ServiceErrorEvent.h"
@@ -81,6 +81,8 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::REQUEST_RECORD, &LoadController::onRecordRequested);
     listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronize);
     listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
+    dispatcher.addListener<UserEvent>(UserEvent::PLAYER_LEAVES, *this,
+                                      [](const UserEvent&) { Awards::finishPendingAwards(); });
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
     // the server may have signed the player in even though its answer was lost
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeWithServerLater);

@@ -128,7 +128,7 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
 
 AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
 {
-    Paths paths;
+    Paths paths = atlasFiles("/story");
     for (int story = first; story <= last; ++story)
         paths.push_back("/stories/story" + std::to_string(story) + ".jpg");
     return prependFolder(paths);

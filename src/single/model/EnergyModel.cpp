@@ -121,5 +121,5 @@ void EnergyModel::openLevelPanel(int levelNo)
     const auto canBegin = [this, event = _eventId] {
         return event == _eventId && fullEnergy() > 0 && !LiveOpsModel::current().checkTimeOut(false);
     };
-    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PendingAction>(canBegin, open)}});
+    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PendingAction>(_dispatcher, canBegin, open)}});
 }

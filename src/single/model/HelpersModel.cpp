@@ -3,7 +3,6 @@
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
-#include "events/PendingAction.h"
 #include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "model/EnergyModel.h"
@@ -43,13 +42,12 @@ const DataReaders::PlayerReader player{
         HelpersModel::current().loadUserHelpers(StoredAmounts::read(stored["helpers"]));
     }};
 
-/// The booster's position in the booster bar, from the left.
+/// The booster's position in the booster bar, from the left. Boosters that are not listed here come last.
 int positionInBar(const HelperVO& helper)
 {
     constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
                                      HelpersModel::SHUFFLE, HelpersModel::UNDO};
-    const auto place = std::ranges::find(NAMES, helper.name);
-    return place == std::end(NAMES) ? 0 : static_cast<int>(place - NAMES) + 1;
+    return static_cast<int>(std::ranges::find(NAMES, helper.name) - NAMES);
 }
 
 /// Returns false for boosters that give lives or energy.
@@ -67,6 +65,7 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperStarted);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onHelperRefused);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &HelpersModel::tick);
+    listen(dispatcher, UserEvent::LOGIN_ENDED, &HelpersModel::clearMessages);
 }
 
 /// Keeps the current prices, because the game data can be loaded again during a level: there, prices may have risen,
@@ -322,7 +321,7 @@ void HelpersModel::refundUnusedHelpers()
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
-    PendingAction::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
+    UserModel::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
         if (!getHelper(name) || !isUseful(name) || isRefillUseless(name))
             return;
         if (isUsedOnBoard(name)) {

@@ -71,6 +71,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &LivesModel::tick);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleNotificationLater);
+    listen(dispatcher, UserEvent::XP_LEVEL_REACHED, &LivesModel::refillLives);
     // without a delay, because timers don't run in the background
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleNotification);
 }
@@ -182,7 +183,7 @@ void LivesModel::openLevelPanel(const EventType<OpenPanel<LevelInit>>& startPane
     if (fullLives() > 0)
         return open();
     const auto canBegin = [this, isThere] { return fullLives() > 0 && isThere(); };
-    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PendingAction>(canBegin, open)}});
+    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PendingAction>(_dispatcher, canBegin, open)}});
 }
 
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)

@@ -1,6 +1,5 @@
 #include "model/SubscriptionModel.h"
 
-#include "controller/AutoPopController.h"
 #include "events/ClockEvent.h"
 #include "events/MapEvent.h"
 #include "events/SubscriptionEvent.h"
@@ -15,6 +14,7 @@
 #include "services/CallsMap.h"
 #include "services/Context.h"
 #include "services/DataReaders.h"
+#include "services/MapQueue.h"
 #include "services/ScreensMap.h"
 #include "services/StatsController.h"
 #include "utils/StringUtil.h"
@@ -72,8 +72,7 @@ void SubscriptionModel::setActive(const Value& subscription)
         return; // `showAwarding` stays, since today's gift may not have been shown yet
     showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
     giveDailyAward();
-    AutoPopController::current().showWhenIdle(
-        [this] { showDailyGift(); }); // if the map is open already, after all panels
+    MapQueue::current().showWhenIdle([this] { showDailyGift(); }); // if the map is open already, after all panels
 }
 
 /// Gives no gift, because only the server knows whether one is due.

@@ -112,7 +112,7 @@ ArrowVO TutorialGeometry::chooseArrowSide(const ArrowVO& arrow, const std::vecto
         return hidden;
     };
     ArrowVO best = arrow;
-    for (const char* side : {"down", "left", "right"})
+    for (const char* side : {"up", "down", "left", "right"})
         if (const ArrowVO other = *determineArrowByDirection({.direction = side}, arrow.target);
             harm(other) < harm(best) - MIN_HIDDEN_AREA_DIFFERENCE)
             best = other;

@@ -1,6 +1,6 @@
 #include "records/FriendVO.h"
 
-#include "model/LevelsModel.h"
+#include "model/vos/LevelVO.h"
 
 #include <algorithm>
 #include <cstring>
@@ -29,7 +29,7 @@ void FriendVO::packScores(const Value& entry)
         if (level < 1 || score == 0)
             continue;
         scores.insert_or_assign(scores.end(), level, score);
-        if (!LevelsModel::isPoi(level))
+        if (level < LevelVO::MIN_POI_NO)
             highest = std::max(highest, level);
     }
     std::string table(scores.size() * sizeof(LevelScore), '\0');

@@ -5,6 +5,9 @@
 
 /// The result of the attempt that has just ended. It decides what the player sees next on the map.
 struct GameEndVO {
+    static constexpr const char *END_SUCCESS = "endSuccess", *END_TIMEOUT = "endTimeOut", *END_MOVESOUT = "endMovesOut",
+                                *END_TASKS_LOSE = "endTaskLose", *END_EXIT = "endExit";
+
     struct TaskResult {
         std::string type;
         bool isComplete = false;
@@ -13,7 +16,7 @@ struct GameEndVO {
 
     int levelNo = 0;
     std::string mode = {};   // "normal", "poi", "egl" or "liveOp"
-    std::string ending = {}; // one of the `END_…` constants of `GameModel`
+    std::string ending = {}; // one of the `END_…` constants
     bool completed = false;
     bool isLastLevel = false; // the last one of an endless set or a live event
 

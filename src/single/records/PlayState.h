@@ -22,7 +22,10 @@ struct PlayState {
         int passedRewards = 0;
     };
 
-    int attempts = 1; // how often the level was started, including the current attempt
+    int maxLevel = 0;           // the highest level that the player has won, not counting houses
+    int levelNo = 0;            // the level of the current attempt, or of the last one
+    std::string levelMode = {}; // "normal" or "poi"
+    int attempts = 1;           // how often the level was started, including the current attempt
     std::string tasks = {};
     std::optional<int> timeLeft = {}; // seconds; none if the level has no time limit
     bool isRigged = false;            // the board was not dealt at random

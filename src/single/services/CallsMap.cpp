@@ -2,12 +2,11 @@
 
 #include "codec/Hash.h"
 #include "codec/Json.h"
-#include "controller/SetupMap.h"
-#include "model/UserModel.h"
 #include "native/AppRating.h"
 #include "native/Browser.h"
 #include "net/HttpRequest.h"
 #include "services/Context.h"
+#include "services/GameSettings.h"
 #include "utils/DeviceUtil.h"
 
 std::string CallsMap::platformId()
@@ -45,7 +44,7 @@ void CallsMap::queueCallWithBody(const char* endpoint, const Value& body)
 void CallsMap::queueVersionedCall(const char* endpoint, Params params, bool postpone)
 {
     const Value body = createBody(params);
-    body.set("ver", SetupMap::VERSION);
+    body.set("ver", GameSettings::VERSION);
     ServiceCaller::current().postAPI(endpoint, body, postpone);
 }
 
@@ -57,8 +56,8 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
     ServiceCaller& caller = ServiceCaller::current();
     if (!onError)
         return caller.askUntilAnswered(owner, endpointAlias(endpoint), body, std::move(onAnswer));
-    const auto send = [&caller, &owner, endpoint, body, onAnswer, onError, player = UserModel::userId()] {
-        if (player == UserModel::userId())
+    const auto send = [&caller, &owner, endpoint, body, onAnswer, onError, player = Context::userId()] {
+        if (player == Context::userId())
             caller.callAPI(owner, endpointAlias(endpoint), body, onAnswer, onError);
         else
             onError();
@@ -73,7 +72,7 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
 /// player by the secret that the device stores, and the player is signed out.
 void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
-    const std::string user = UserModel::userId(), token = UserModel::current().token();
+    const std::string user = Context::userId(), token = Context::token();
     const auto ask = [&owner, user](const std::string& login, std::function<void(const ServiceCaller::Answer&)> onEnd) {
         ServiceCaller::current().ask(owner, user, endpointAlias("single/initGame"), deviceParams(login),
                                      std::move(onEnd));
@@ -97,7 +96,7 @@ Value CallsMap::deviceParams(const std::string& token)
 {
     const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
     return createBody({{"token", token},
-                       {"ver", SetupMap::VERSION},
+                       {"ver", GameSettings::VERSION},
                        {"os", device.os},
                        {"manufacturer", device.manufacturer},
                        {"model", device.model}});
@@ -160,7 +159,7 @@ void CallsMap::removeItem(const std::vector<std::string>& items)
 
 void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer)
 {
-    ask(owner, "liveOpsStartEvent", createBody({{"eventId", eventId}, {"ver", SetupMap::VERSION}}),
+    ask(owner, "liveOpsStartEvent", createBody({{"eventId", eventId}, {"ver", GameSettings::VERSION}}),
         std::move(onAnswer));
 }
 
@@ -172,7 +171,7 @@ void CallsMap::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFu
 
 void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer)
 {
-    ServiceCaller::current().postAPI(owner, "GetLiveOps", createBody({{"ver", SetupMap::VERSION}}),
+    ServiceCaller::current().postAPI(owner, "GetLiveOps", createBody({{"ver", GameSettings::VERSION}}),
                                      std::move(onAnswer));
 }
 
@@ -213,36 +212,34 @@ void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswe
                        {"currency", payment.currency},
                        {"platform", payment.platform},
                        {"isGuest", Context::isRegisteredGuest()},
-                       {"sandbox", *SetupMap::DEBUG}}),
+                       {"sandbox", *GameSettings::DEBUG}}),
         std::move(onAnswer));
 }
 
 void CallsMap::getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer)
 {
-    const UserModel& user = UserModel::current();
-    ask(owner, "getProgressiveSaleConfig", createBody({{"userId", user.userId()}, {"token", user.token()}}),
+    ask(owner, "getProgressiveSaleConfig", createBody({{"userId", Context::userId()}, {"token", Context::token()}}),
         std::move(onAnswer));
 }
 
 void CallsMap::notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer)
 {
-    const UserModel& user = UserModel::current();
     ask(owner, "showProgressiveSale",
-        createBody({{"saleId", saleId}, {"userId", user.userId()}, {"token", user.token()}}), std::move(onAnswer));
+        createBody({{"saleId", saleId}, {"userId", Context::userId()}, {"token", Context::token()}}),
+        std::move(onAnswer));
 }
 
 void CallsMap::disableProgressiveSale(const std::string& saleId)
 {
-    const UserModel& user = UserModel::current();
     queueCall("disableProgressiveSale",
-              {{"saleId", Value(saleId).integer()}, {"userId", user.userId()}, {"token", user.token()}});
+              {{"saleId", Value(saleId).integer()}, {"userId", Context::userId()}, {"token", Context::token()}});
 }
 
 void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError)
 {
     ask(owner, "single/sequentialDailyBonus",
-        createBody({{"paid", isPaid}, {"awards", dayReward}, {"token", UserModel::current().token()}}),
-        std::move(onAnswer), std::move(onError));
+        createBody({{"paid", isPaid}, {"awards", dayReward}, {"token", Context::token()}}), std::move(onAnswer),
+        std::move(onError));
 }
 
 // ---- friends
@@ -250,14 +247,14 @@ void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward
 void CallsMap::sendGift(const Value& friends, const std::string& gift)
 {
     queueCallWithBody("sendGift",
-                      Value::record({{"src_user_id", UserModel::current().userId()},
+                      Value::record({{"src_user_id", Context::userId()},
                                      {"dst_users", Json::write(friends)},
                                      {"payload", Json::write(Value::record({{"gift", gift}, {"qty", 1}}))}}));
 }
 
 void CallsMap::sendLives(const Value& friends)
 {
-    queueCall("single/sendLives", {{"sendFriends", friends}, {"token", UserModel::current().token()}});
+    queueCall("single/sendLives", {{"sendFriends", friends}, {"token", Context::token()}});
 }
 
 // ---- links

@@ -4,8 +4,8 @@
 #include "app/Window.h"
 #include "display/Stage.h"
 #include "managers/StorageManager.h"
-#include "model/UserModel.h"
 #include "native/Reachability.h"
+#include "native/SocialLogin.h"
 #include "service/ServiceCaller.h"
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
@@ -15,14 +15,31 @@ Stage& Context::stage()
     return Renderer::current().stage();
 }
 
+std::string Context::userId()
+{
+    return StorageManager::current().activeUser();
+}
+
+/// The social network may have renewed the token since the sign-in.
+std::string Context::token()
+{
+    if (ServiceCaller::current().token().empty())
+        return "";
+    const SocialLogin& network = SocialLogin::current();
+    if (const auto access = network.accessToken())
+        return access->text;
+    const auto limited = network.authenticationToken();
+    return limited ? limited->text : "";
+}
+
 bool Context::isUnidentified()
 {
-    return UserModel::current().userId() == StorageManager::UNIDENTIFIED_ACCOUNT;
+    return userId() == StorageManager::UNIDENTIFIED_ACCOUNT;
 }
 
 bool Context::isRegisteredGuest()
 {
-    return UserModel::current().userId().find(ServiceCaller::REGISTERED_GUEST_PREFIX) != std::string::npos;
+    return userId().find(ServiceCaller::REGISTERED_GUEST_PREFIX) != std::string::npos;
 }
 
 bool Context::isOnline()
@@ -33,7 +50,7 @@ bool Context::isOnline()
 
 bool Context::isFBConnected()
 {
-    return isOnline() && !UserModel::current().token().empty();
+    return isOnline() && !token().empty();
 }
 
 bool Context::isLandscape()

@@ -22,6 +22,10 @@ public:
     static Value config() { return exists() ? current()._config : Value(); }
     static void registerConfig(const Value& config) { current()._config = config; }
 
+    /// The active player, also if the player record has not been loaded yet.
+    static std::string userId();
+    /// The access token of the social network; "" if the player has not signed in.
+    static std::string token();
     /// The player has no account yet, not even as a guest.
     static bool isUnidentified();
     /// The player has not signed in, and the server has created a guest account.

@@ -2,14 +2,12 @@
 
 #include "codec/Hash.h"
 #include "codec/Json.h"
-#include "controller/SetupMap.h"
 #include "managers/StorageManager.h"
-#include "model/GameModel.h"
-#include "model/LevelsModel.h"
-#include "model/UserModel.h"
+#include "records/MoneyVO.h"
 #include "service/ServiceCaller.h"
 #include "services/Context.h"
 #include "services/DataReaders.h"
+#include "services/GameSettings.h"
 #include "time/Clock.h"
 #include "time/Random.h"
 #include "utils/DeviceUtil.h"
@@ -67,11 +65,6 @@ std::string accountAndPlatform()
     return account + (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? "_ios" : "_android");
 }
 
-int maxLevel()
-{
-    return UserModel::current().maxCompletedLevel();
-}
-
 int timeLeft(const PlayState& play)
 {
     return play.timeLeft.value_or(-1);
@@ -85,7 +78,7 @@ constexpr std::string_view SUBSCRIPTION_CURRENCIES[] = {"lives", "unlimitedLives
 /// "hard" for coins and cash, "booster" for everything that is not in the list of currencies.
 std::string currencyType(const std::string& currency, std::span<const std::string_view> currencies)
 {
-    if (currency == UserModel::COINS_CURRENCY || currency == UserModel::CASH_CURRENCY)
+    if (currency == MoneyVO::COINS || currency == MoneyVO::CASH)
         return "hard";
     return std::ranges::find(currencies, currency) == currencies.end() ? "booster" : currency;
 }
@@ -109,8 +102,8 @@ StatsController::StatsController(std::string name, std::function<PlayState()> pl
     : _name(std::move(name)), _playState(std::move(playState))
 {
     setStatsData("session_hash", md5(std::to_string(static_cast<int64_t>(Random::current().next() * 1e16))));
-    const std::string service = SetupMap::launchParameter("statistics"),
-                      token = SetupMap::launchParameter("statisticsToken");
+    const std::string service = GameSettings::launchParameter("statistics"),
+                      token = GameSettings::launchParameter("statisticsToken");
     if (!service.empty())
         initStats(service + "/getToken/" + token, service + "/postStat/" + token);
 }
@@ -123,18 +116,18 @@ void StatsController::initStats(const std::string& initEndpoint, const std::stri
 
 bool StatsController::isEnabled() const
 {
-    return SetupMap::SEND_STATS && !_initEndpoint.empty();
+    return GameSettings::SEND_STATS && !_initEndpoint.empty();
 }
 
 void StatsController::addStatsEvent(const std::string& type, const Value& data, bool sendNow)
 {
     if (!isEnabled())
         return;
-    data.set("uid", UserModel::current().userId());
+    data.set("uid", Context::userId());
     data.set("type", type);
     data.set("timestamp", Clock::current().unixTime() / 1000);
     data.set("session_id", sessionId());
-    data.set("experiment_id", *SetupMap::EXPERIMENT_ID);
+    data.set("experiment_id", *GameSettings::EXPERIMENT_ID);
     data.set("offline", !Context::isOnline());
 
     StorageManager& storage = StorageManager::current();
@@ -162,7 +155,7 @@ void StatsController::sendStatsEvents()
     storage.flushData();
     if (!canSendBatch)
         return;
-    const std::string user = UserModel::current().userId(), login = UserModel::current().token();
+    const std::string user = Context::userId(), login = Context::token();
     const std::string token = login.empty() ? "null" : login; // the service expects "null" for guests
     ServiceCaller::current().call(
         *this, HttpRequest::form(
@@ -185,12 +178,12 @@ void StatsController::clearStatsData(const std::vector<std::string>& preserveKey
 
 void StatsController::setRoundHash()
 {
-    _roundHash = md5(std::to_string(Clock::current().unixTime()) + UserModel::current().userId());
+    _roundHash = md5(std::to_string(Clock::current().unixTime()) + Context::userId());
 }
 
 std::string StatsController::gameID()
 {
-    std::string id = std::string(SetupMap::GAME_NAME) + "_" + DeviceUtil::getPlatform();
+    std::string id = std::string(GameSettings::GAME_NAME) + "_" + DeviceUtil::getPlatform();
     std::ranges::transform(id, id.begin(), [](unsigned char c) { return std::tolower(c); });
     return id;
 }
@@ -200,9 +193,8 @@ void StatsController::startOnlinePinging()
     const int64_t seconds = Context::config()["ONLINE_USER_PING"].integer();
     if (seconds <= 0)
         return;
-    const UserModel& user = UserModel::current();
     // contains no token, because tokens are renewed during a session
-    const std::string login = (user.token().empty() ? "" : "signed in ") + user.userId();
+    const std::string login = (Context::token().empty() ? "" : "signed in ") + Context::userId();
     if (std::exchange(_reportedPlayer, login) != login)
         logOnlineUsersStat(true);
     if (!Context::isOnline())
@@ -230,7 +222,7 @@ Value StatsController::sharedField(std::string_view name) const
     static constexpr std::pair<std::string_view, Read> FIELDS[] = {
         {"gameId", [](const StatsController&) -> Value { return gameID(); }},
         {"platform", [](const StatsController&) -> Value { return accountAndPlatform(); }},
-        {"app_version", [](const StatsController&) -> Value { return SetupMap::VERSION; }},
+        {"app_version", [](const StatsController&) -> Value { return GameSettings::VERSION; }},
         {"unique_device_id", [](const StatsController&) -> Value { return StorageManager::current().deviceId(); }},
         {"round_hash", [](const StatsController& s) { return s._roundHash.empty() ? Value() : Value(s._roundHash); }},
         {"mode_task", [](const StatsController& s) -> Value { return s.currentPlayState().tasks; }},
@@ -300,13 +292,12 @@ void StatsController::levelStartStat(int levelNo, int seconds)
 void StatsController::levelFailedStat(const LevelFailure& failure)
 {
     const PlayState state = currentPlayState();
-    const std::string mode = LevelsModel::current().getMode(GameModel::current().levelNo());
     report("fail_reason", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                       {"fail_id", failure.ending},
                                                       {"is_fuuu", failure.wasNearlyWon},
                                                       {"level_id", failure.levelNo},
                                                       {"num_bubbles", failure.tilesLeft},
-                                                      {"mode", mode},
+                                                      {"mode", state.levelMode},
                                                       {"r", state.isRigged},
                                                       {"em", state.isEasy}})));
 }
@@ -349,7 +340,7 @@ void StatsController::helperStat(const HelperUse& use)
     }
     report("helper", addEventInfo(Value::record({{"helper_id", use.helper},
                                                  {"currencyCost", use.cost},
-                                                 {"currencyType", UserModel::COINS_CURRENCY},
+                                                 {"currencyType", MoneyVO::COINS},
                                                  {"quantity", std::max(use.amount, 1)},
                                                  {"level_id", getStatsData("levelNo", maxLevel())},
                                                  {"attempt_number", use.isLivesPurchase ? 0 : state.attempts},
@@ -367,9 +358,9 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
     report("helper", addEventInfo(Value::record(
                          {{"helper_id", "POI_buy_item"},
                           {"currencyCost", cost},
-                          {"currencyType", UserModel::COINS_CURRENCY},
+                          {"currencyType", MoneyVO::COINS},
                           {"quantity", quantity},
-                          {"level_id", GameModel::current().levelNo()},
+                          {"level_id", state.levelNo},
                           {"attempt_number", state.attempts},
                           {"additional_data", Value::record({{"item_name", itemId}, {"amount", quantity}})},
                           {"r", state.isRigged},
@@ -380,7 +371,7 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
 
 void StatsController::levelItemDrop(const ItemDrop& drop)
 {
-    report("level_item_drop", Value::record({{"level_id", GameModel::current().levelNo()},
+    report("level_item_drop", Value::record({{"level_id", currentPlayState().levelNo},
                                              {"treasure_number", drop.treasureNo},
                                              {"r_type", drop.rewardType},
                                              {"easy_treasure_time", drop.isTreasureTime},
@@ -393,8 +384,8 @@ void StatsController::levelItemDrop(const ItemDrop& drop)
 
 void StatsController::newUserStat(int coins, int cash)
 {
-    queueAwardStat(UserModel::COINS_CURRENCY, coins, "new_user");
-    queueAwardStat(UserModel::CASH_CURRENCY, cash, "new_user");
+    queueAwardStat(MoneyVO::COINS, coins, "new_user");
+    queueAwardStat(MoneyVO::CASH, cash, "new_user");
     sendStatsEvents();
 }
 
@@ -473,7 +464,7 @@ void StatsController::awardStatLevelWon(int value, int level)
 {
     const Value info = Value::record({{"doubleCoins_subscription", currentPlayState().coinsMultiplier}});
     report("award", addEventInfo(Value::record({{"currency_type", "hard"},
-                                                {"currency_name", UserModel::COINS_CURRENCY},
+                                                {"currency_name", MoneyVO::COINS},
                                                 {"currency_val", value},
                                                 {"level_id", level},
                                                 {"award_type", "level_won"},
@@ -565,7 +556,7 @@ void StatsController::xPromoStat(const std::string& destGame, const std::string&
 {
     StatsController& service = Context::xPromoStatsController();
     service.report("xpromo_stats", Value::record({{"session_hash", service.sessionId()},
-                                                  {"src_game", SetupMap::GAME_NAME},
+                                                  {"src_game", GameSettings::GAME_NAME},
                                                   {"src_platform", "mobile"},
                                                   {"src_slot", slot},
                                                   {"dst_game", destGame},

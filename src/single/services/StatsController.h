@@ -137,6 +137,7 @@ private:
     bool isEnabled() const;
     std::string sessionId() const { return getStatsData("session_hash").text(); }
     PlayState currentPlayState() const { return _playState ? _playState() : PlayState(); }
+    int maxLevel() const { return currentPlayState().maxLevel; }
 
     void report(std::string_view kind, const Value& record, bool sendNow = true);
     void reportBonus(const std::string& currency, int value, const std::string& type, const std::string& eventId,

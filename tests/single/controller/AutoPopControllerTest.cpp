@@ -15,6 +15,7 @@
 #include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
+#include "view/panels/account/LogoutPanel.h"
 
 namespace {
 

@@ -14,7 +14,7 @@ TEST_F(GameTest, all_files_in_the_lists_of_AssetsMap_exist)
                                         AssetsMap::getStoryAssets(1, 91),  AssetsMap::getLiveOpMapAtlases(true)};
     for (int world = 1; world <= 15; ++world) {
         lists.push_back(AssetsMap::getMinimalMapAtlases(world));
-        lists.push_back(AssetsMap::getGameAssets(world, "back" + std::to_string(world), true));
+        lists.push_back(AssetsMap::getGameAssets(world, "backPoi", true));
     }
     UserModel::current().user()->levels[1] = {.stars = 1, .hasResult = true};
     lists.push_back(AssetsMap::getCommonAssets());

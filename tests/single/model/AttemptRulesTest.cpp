@@ -160,7 +160,7 @@ struct Difficulty : AttemptRules {
         LevelVO played = level();
         played.rigEnabled = true;
         played.rigDifficulty = "RELIEF";
-        PredictionLevelSystem::checkRigMode(played);
+        PredictionLevelSystem::checkRigMode(played, GameModel::current().currentAttempt());
         return PredictionLevelSystem::rigMode;
     }
 };

@@ -1,10 +1,10 @@
 #include "model/attempt/HelperAvailability.h"
 
-#include "controller/SetupMap.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/GameSettings.h"
 #include "systems/board/BoardUtils.h"
 
 namespace {
@@ -13,7 +13,7 @@ namespace {
 bool isUnlocked(const std::string& name)
 {
     const HelperVO* helper = HelpersModel::current().getHelper(name);
-    return helper && !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(name) &&
+    return helper && !GameSettings::FIRST_RUN && HelpersModel::current().isUnlocked(name) &&
            (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::willGiveHelper(name));
 }
 

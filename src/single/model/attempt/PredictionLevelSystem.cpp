@@ -1,11 +1,8 @@
 #include "model/attempt/PredictionLevelSystem.h"
 
 #include "events/GameEvent.h"
-#include "model/EndGameLoopModel.h"
-#include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "model/attempt/RigTables.h"
 #include "service/ServerClock.h"
@@ -100,20 +97,12 @@ void PredictionLevelSystem::notifyRigInfoChange()
 
 // ---- earlier attempts
 
-AttemptVO PredictionLevelSystem::getAttempt(int levelNo)
+bool PredictionLevelSystem::checkEasyModeCandidate(const CurrentAttempt& current)
 {
-    if (EndGameLoopModel::isSetStarted())
-        return EndGameLoopModel::current().attempt();
-    if (LiveOpsModel::isActive())
-        return LiveOpsModel::current().formatAttempt();
-    return UserModel::current().user()->attempt(levelNo, GameModel::current().currentChestsNo());
-}
-
-bool PredictionLevelSystem::checkEasyModeCandidate(int levelNo)
-{
-    const LevelVO* level = LevelsModel::current().getLevel(levelNo);
-    const RigSegmentVO* segment = level && level->rigEnabled ? RigTables::getSegment(*level) : nullptr;
-    return segment && isEasyModeDue(*segment, getAttempt(levelNo));
+    const LevelVO* level = LevelsModel::current().getLevel(current.levelNo);
+    const RigSegmentVO* segment =
+        level && level->rigEnabled ? RigTables::getSegment(*level, current.mode, current.task) : nullptr;
+    return segment && isEasyModeDue(*segment, current.earlier);
 }
 
 bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt)
@@ -133,7 +122,7 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
 
 // ---- choice of the mode
 
-void PredictionLevelSystem::checkRigMode(const LevelVO& level)
+void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAttempt& current)
 {
     isEasyModeCandidate = false;
     rigInfo = std::string();
@@ -143,23 +132,23 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
         rigModeStats = joinReportLines("rigEnabled = 0");
         return notifyRigInfoChange();
     }
-    const int levelNo = GameModel::current().levelNo();
-    const AttemptVO attempt = getAttempt(levelNo);
-    const LevelResultVO* result = UserModel::current().user()->level(levelNo);
+    const AttemptVO& attempt = current.earlier;
+    const LevelResultVO* result = UserModel::current().user()->level(current.levelNo);
     const int runAttempt = 1 + (result ? result->sessionFails : 0);
     const auto counts =
         joinReportLines(reportLine("Failed Ats: ", attempt.fails), reportLine("Close Ats: ", attempt.closeFails),
                         reportLine("Session Ats: ", runAttempt));
 
-    if (areAllChestsOpen(levelNo) && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive()) {
+    if (areAllChestsOpen(current.levelNo) && current.mode != CurrentAttempt::EGL_MODE &&
+        current.mode != CurrentAttempt::LIVE_OP_MODE) {
         const auto& rows = RigTables::passedLevelChances();
-        const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(levelNo);
+        const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(current.levelNo);
         if (row || !rows.empty())
             setRigMode(getProbabilityBy((row ? *row : rows.back()).rig_mode_chance));
         rigModeStats = counts;
         return notifyRigInfoChange();
     }
-    const RigSegmentVO* segment = RigTables::getSegment(level);
+    const RigSegmentVO* segment = RigTables::getSegment(level, current.mode, current.task);
     if (!segment) {
         rigModeStats = joinReportLines("no segment for this level");
         return notifyRigInfoChange();
@@ -219,11 +208,11 @@ void PredictionLevelSystem::startPrediction(BoardUtils& board)
     notifyRigInfoChange();
 }
 
-void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffleNo)
+void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffleNo, const CurrentAttempt& current)
 {
     const int tiles = board.grid().countTiles();
     const auto third = static_cast<int>(MathUtil::round(tiles * 0.33));
-    const bool leadsToWin = isReshuffleWinPath(board, shuffleNo);
+    const bool leadsToWin = isReshuffleWinPath(board, shuffleNo, current);
     const auto range =
         leadsToWin ? getAttemptRangeByRig(board.levelVO().attemptRange, true) : std::vector{4, 2 * third};
     board.reshuffleTiles();
@@ -231,23 +220,23 @@ void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffl
     notifyRigInfoChange();
 }
 
-bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuffleNo)
+bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuffleNo, const CurrentAttempt& current)
 {
     const LevelVO& level = board.levelVO();
     std::string reason = "No conditions";
     double chance = -1;
     // This rule also holds in live events, although `checkRigMode` excludes them: the difference is intended.
-    if (areAllChestsOpen(level.number) && !EndGameLoopModel::isSetStarted()) {
+    if (areAllChestsOpen(level.number) && current.mode != CurrentAttempt::EGL_MODE) {
         const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(level.number);
         reason = row ? "For Passed Level" : "No information";
         if (row)
             chance = shuffleChance(row->reshuffleRigChance, shuffleNo);
-    } else if (const RigSegmentVO* segment = RigTables::getSegment(level); !segment)
+    } else if (const RigSegmentVO* segment = RigTables::getSegment(level, current.mode, current.task); !segment)
         reason = reportLine("No Segment for level ", level.number);
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
         reason = reportLine("Tiles less then ", *RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES);
     else {
-        const int attempt = getAttempt(GameModel::current().levelNo()).fails + 1;
+        const int attempt = current.earlier.fails + 1;
         const auto band = std::ranges::find_if(segment->reshuffleAttempts, [attempt](const RigReshuffleAttemptVO& one) {
             return MathUtil::inFullRangeArray(attempt, one.range);
         });

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/Static.h"
+#include "records/CurrentAttempt.h"
 #include "records/RigVOs.h"
-#include "records/UserVO.h"
 #include "systems/board/BoardUtils.h"
 
 /// Decides how difficult an attempt is, and deals its board accordingly: with a known way to win, or so that it leads
@@ -21,9 +21,9 @@ public:
     static const char* getRigNameBy(RigMode mode);
 
     /// Chooses the mode for the attempt that begins. In a house, each stage has its own mode.
-    static void checkRigMode(const LevelVO& level);
+    static void checkRigMode(const LevelVO& level, const CurrentAttempt& current);
     /// The player should get an easy board in this level, because of earlier losses.
-    static bool checkEasyModeCandidate(int levelNo);
+    static bool checkEasyModeCandidate(const CurrentAttempt& current);
     /// The result of `checkEasyModeCandidate` when the current mode was chosen.
     inline static Static<bool> isEasyModeCandidate{false};
 
@@ -31,7 +31,7 @@ public:
     /// at random.
     static void startPrediction(BoardUtils& board);
     /// Shuffles the tiles of the board. `shuffleNo` is 1 for the first shuffle.
-    static void startShufflePrediction(BoardUtils& board, int shuffleNo);
+    static void startShufflePrediction(BoardUtils& board, int shuffleNo, const CurrentAttempt& current);
 
     // ---- texts for developers
     inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo, predictionTraceInfo;
@@ -42,12 +42,11 @@ private:
         double chance = 0;
     };
 
-    static AttemptVO getAttempt(int levelNo);
     static bool isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt);
     static void setRigMode(RigMode mode);
     static RigMode getProbabilityBy(const RigLevelProbabilityVO::Chances& chances);
     static ModeChance findModeChance(const RigSegmentVO& segment, const AttemptVO& attempt, int runAttempt);
-    static bool isReshuffleWinPath(const BoardUtils& board, int shuffleNo);
+    static bool isReshuffleWinPath(const BoardUtils& board, int shuffleNo, const CurrentAttempt& current);
     static std::vector<int> getAttemptRangeByRig(std::vector<int> range, bool leadsToWin);
     static void notifyRigInfoChange();
 };

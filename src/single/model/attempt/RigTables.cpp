@@ -1,8 +1,6 @@
 #include "model/attempt/RigTables.h"
 
-#include "model/EndGameLoopModel.h"
-#include "model/GameModel.h"
-#include "model/LiveOpsModel.h"
+#include "records/CurrentAttempt.h"
 #include "services/DataReaders.h"
 #include "utils/MathUtil.h"
 
@@ -51,20 +49,19 @@ void RigTables::setLiveOpsRigSegment(const Value& entry)
         }
 }
 
-std::string RigTables::getTableName(const LevelVO& level)
+std::string RigTables::getTableName(const LevelVO& level, std::string_view mode, int task)
 {
-    const GameModel& game = GameModel::current();
-    if (LiveOpsModel::isActive())
+    if (mode == CurrentAttempt::LIVE_OP_MODE)
         return std::string(LIVE_OPS_TABLE);
-    if (game.isPOI())
+    if (mode == LevelVO::POI)
         return "POI_TASK_STAGE_" + std::to_string(level.order);
-    const auto chest = std::min(static_cast<size_t>(game.currentChestsNo()), TABLES_BY_CHEST.size() - 1);
-    return std::string(TABLES_BY_CHEST[chest]) + (EndGameLoopModel::isSetStarted() ? "_END_GAME" : "");
+    const auto chest = std::min(static_cast<size_t>(task), TABLES_BY_CHEST.size() - 1);
+    return std::string(TABLES_BY_CHEST[chest]) + (mode == CurrentAttempt::EGL_MODE ? "_END_GAME" : "");
 }
 
-const RigSegmentVO* RigTables::getSegment(const LevelVO& level)
+const RigSegmentVO* RigTables::getSegment(const LevelVO& level, std::string_view mode, int task)
 {
-    const auto table = _segments->find(getTableName(level));
+    const auto table = _segments->find(getTableName(level, mode, task));
     if (table == _segments->end())
         return nullptr;
     const auto segment = table->second.find(level.rigDifficulty);

@@ -23,7 +23,7 @@ public:
     static void setLiveOpsRigSegment(const Value& entry);
 
     /// The segment for a level and its current task, or nullptr.
-    static const RigSegmentVO* getSegment(const LevelVO& level);
+    static const RigSegmentVO* getSegment(const LevelVO& level, std::string_view mode, int task);
     /// The first row whose range contains the level, or nullptr. "Passed" levels are those with three open chests.
     static const RigLevelProbabilityVO* findPassedLevelChances(int levelNo);
     static const std::vector<RigLevelProbabilityVO>& passedLevelChances() { return _passedLevelChances; }
@@ -34,5 +34,5 @@ private:
     inline static Static<std::map<std::string, Segments, std::less<>>> _segments; // by the name of the table
     inline static Static<std::vector<RigLevelProbabilityVO>> _passedLevelChances;
 
-    static std::string getTableName(const LevelVO& level);
+    static std::string getTableName(const LevelVO& level, std::string_view mode, int task);
 };

@@ -1,7 +1,7 @@
 #include "view/alerts/ServerErrorAlert.h"
 
-#include "GameBase.h"
 #include "app/Window.h"
+#include "events/NativeStageEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "services/EventsMap.h"

@@ -1,7 +1,6 @@
 #include "view/bars/LiveOpsMapBar.h"
 
 #include "events/LiveOpsEvent.h"
-#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/LiveOpsModel.h"
 #include "services/Context.h"
@@ -10,6 +9,28 @@
 #include "utils/LayoutManager.h"
 
 #include <algorithm>
+
+namespace {
+
+constexpr double BUTTON_WIDTH = 128, BUTTON_HEIGHT = 146;
+
+/// The gap between two buttons. It is negative on a wide screen, where the shadows of the buttons overlap.
+double buttonGap()
+{
+    return AlignUtil::isLandscape() ? -12 : 0;
+}
+
+std::vector<Ref<LiveOpVO>> joinedEvents()
+{
+    std::vector<Ref<LiveOpVO>> events;
+    for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
+        for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
+            if (op->optin && op->timeToOut() > 0)
+                events.push_back(op);
+    return events;
+}
+
+} // namespace
 
 LiveOpsMapBar::LiveOpsMapBar()
 {
@@ -24,14 +45,13 @@ void LiveOpsMapBar::createButtonColumn()
     listen(dispatcher, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::recreateButtons);
     listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::recreateButtons);
     listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsMapBar::recreateButtons);
-    listen(dispatcher, ScreenEvent::RESIZE, &LiveOpsMapBar::updateLayout);
     recreateButtons();
 }
 
-void LiveOpsMapBar::update(double topMargin, double bottomMargin)
+void LiveOpsMapBar::update(const Rect& area, double scale)
 {
-    _topMargin = topMargin;
-    _bottomMargin = bottomMargin;
+    _area = area;
+    _scale = scale;
     if (_buttonColumn)
         recreateButtons();
 }
@@ -48,12 +68,11 @@ void LiveOpsMapBar::recreateButtons()
 void LiveOpsMapBar::addMissingButtons()
 {
     size_t index = 0;
-    for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
-        for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
-            if (_buttons.contains(op->event_id))
-                ++index;
-            else if (op->optin && op->timeToOut() > 0 && LiveOpsPictures::areLoaded(*op))
-                addButton(*op, index++);
+    for (const Ref<LiveOpVO>& op : joinedEvents())
+        if (_buttons.contains(op->event_id))
+            ++index;
+        else if (LiveOpsPictures::areLoaded(*op))
+            addButton(*op, index++);
 }
 
 void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t index)
@@ -68,10 +87,19 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t index)
 
 void LiveOpsMapBar::updateLayout()
 {
-    _buttonColumn->setScale(1);
-    _buttonColumn->setScale(
-        std::min(1.0, (AlignUtil::STAGE_HEIGHT - _topMargin - _bottomMargin) / std::max(1.0, _buttonColumn->height())));
-    AlignUtil::rightBottom(AlignUtil::stageRect(), _buttonColumn.get(), {0, -_bottomMargin});
+    const Rect place = occupiedArea();
+    _buttonColumn->setVerticalGap(buttonGap());
+    _buttonColumn->setScale(place.width / BUTTON_WIDTH);
+    _buttonColumn->setPosition(place.x, place.y);
+}
+
+Rect LiveOpsMapBar::occupiedArea() const
+{
+    const auto count = static_cast<double>(_buttonColumn ? _buttonColumn->childCount() : joinedEvents().size());
+    const double height = count * BUTTON_HEIGHT + (count - 1) * buttonGap();
+    const double scale = count == 0 ? 0 : std::min(_scale, _area.height / height);
+    return {_area.right() - BUTTON_WIDTH * scale, AlignUtil::isLandscape() ? _area.y : _area.bottom() - height * scale,
+            BUTTON_WIDTH * scale, height * scale};
 }
 
 void LiveOpsMapBar::onTimeUpdate()

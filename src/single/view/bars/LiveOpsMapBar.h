@@ -12,12 +12,15 @@ class LiveOpsMapBar : public Container {
 public:
     LiveOpsMapBar();
 
-    /// `topMargin` and `bottomMargin` are the parts of the stage's height that other views take. If the buttons don't
-    /// fit between them, they are scaled down.
-    void update(double topMargin, double bottomMargin);
+    /// Puts the buttons at the right edge of this area of the stage: at its top if the stage is wide, otherwise at its
+    /// bottom. Buttons that don't fit there are smaller than `scale`.
+    void update(const Rect& area, double scale);
+    /// The part of the stage that the buttons take. Before they are created, the part that they will take.
+    Rect occupiedArea() const;
 
 private:
-    double _topMargin = 0, _bottomMargin = 0;
+    Rect _area;
+    double _scale = 1;
     Ref<Group> _buttonColumn;            // created half a second after the map has opened
     std::map<int, Ref<Button>> _buttons; // by event id
 

@@ -24,7 +24,7 @@ public:
     explicit SettingsBar(std::optional<LevelActions> level = {});
 
     /// Moves the button to the lower left corner of the stage, where a thumb reaches it.
-    void placeInCorner();
+    void placeInCorner(double buttonScale = 1);
     /// Keeps the open settings at their position on the stage. Has to be called whenever the bar has moved.
     void updateLayout();
     /// Removes the shared panel. Called by a screen that hides, since the next screen creates its own.
@@ -46,6 +46,8 @@ private:
     Ref<SettingsCard> createCard();
     void updateTexts();
     std::vector<Ref<DisplayObject>> viewsShownWhenOpen() const;
+    Rect areaBelowCard() const;
+    void placeTexts(const Rect& area);
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 

@@ -1,7 +1,6 @@
 #include "view/components/Slots.h"
 
 #include "events/OpenAlertEvent.h"
-#include "events/PendingAction.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -119,7 +118,7 @@ bool Slots::canPay() const
 void Slots::offerCoins()
 {
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
-    PendingAction::waitForCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
+    UserModel::waitForCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
         if (slots)
             slots->spin();
     });

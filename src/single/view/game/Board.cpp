@@ -309,7 +309,7 @@ void Board::dealAfterShuffle(bool mustBeDivided, const std::function<void()>& ca
     constexpr double FLIGHT_TIME = 0.5;
     if (mustBeDivided)
         boardUtils().dividePileIntoStacks();
-    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount);
+    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount, GameModel::current().currentAttempt());
     resetTiles();
     updateSelectableTiles();
     later(flyTiles(false) + FLIGHT_TIME, callBack);

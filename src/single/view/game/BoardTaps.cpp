@@ -259,7 +259,7 @@ void BoardTaps::suggestUndo(const Tile& one, const Tile& other)
         return;
     const TileGrid& grid = _board.boardUtils().grid();
     // flowers match each other, so `other` can have another symbol than `one`
-    PredictPairSystem::getBestMatchesFor(grid, other.symbol());
+    PredictPairSystem::updateUsefulValues(grid, other.symbol());
     const auto tiles = PredictPairSystem::getBestMatchesFor(grid, one.symbol());
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))

@@ -72,9 +72,9 @@ void Game::onStartGame(const GameEvent::Start& event)
 
 void Game::startBoard(const LevelVO& level)
 {
-    PredictionLevelSystem::checkRigMode(level);
-    const bool isCandidate = PredictionLevelSystem::isEasyModeCandidate;
     GameModel& game = GameModel::current();
+    PredictionLevelSystem::checkRigMode(level, game.currentAttempt());
+    const bool isCandidate = PredictionLevelSystem::isEasyModeCandidate;
     if (LiveOpsModel::isActive())
         LiveOpsModel::current().startAttempt(isCandidate);
     else

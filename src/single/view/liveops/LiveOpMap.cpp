@@ -103,7 +103,9 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
 /// The areas that the guide's speech bubble must not cover: the next level with its chest.
 MapCharacter::Obstacles LiveOpMap::findObstacles() const
 {
-    MapCharacter::Obstacles kept;
+    constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150;
+    MapCharacter::Obstacles kept{
+        {0, TOP_BAR_HEIGHT, AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT - TOP_BAR_HEIGHT - BOTTOM_BAR_HEIGHT}};
     if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
         for (const Rect& area : next->visibleParts())
             kept.areas.push_back(levelsLayer->matrixTo(&Context::stage()).boundsOf(area));

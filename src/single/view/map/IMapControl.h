@@ -16,6 +16,9 @@ class IMapControl : public Container {
 public:
     /// The bounds of the visible parts, without areas that only take taps.
     virtual Rect visibleBounds() const { return bounds(); }
+    /// The bounds of what the player reads here: a number with its stars, a counter, or a list of items. Empty if there
+    /// is nothing to read.
+    virtual Rect signBounds() const { return {}; }
     /// Adds the parts that other views should not cover.
     virtual void addOccupiedAreas(OccupiedAreas& areas) const
     {

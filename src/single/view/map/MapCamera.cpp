@@ -39,6 +39,13 @@ Rect shiftedArea(Point middle, const Rect& area)
     return {middle.x + area.x, middle.y + area.y, area.width, area.height};
 }
 
+/// The sign without its rim, which may be covered or out of sight.
+Rect withoutRim(const Rect& sign)
+{
+    constexpr double RIM = 6;
+    return {sign.x + RIM, sign.y + RIM, sign.width - 2 * RIM, sign.height - 2 * RIM};
+}
+
 /// Returns the center closest to `from` at which `area` is visible. `seen` is the visible area, relative to the center.
 Point clampCenterToShow(const Rect& area, Point from, const Rect& seen)
 {
@@ -120,13 +127,15 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 }
 
 /// Finds the center of a view that contains the node with its sign and the arrow, or the sign that announces more
-/// levels. If possible, the guide and the next level are neither cut off by the screen's edge nor covered by a button.
+/// levels. Of all such views, it takes one where as few signs as possible are cut off by the screen's edge or partly
+/// covered by a button, and then one that shows many whole signs. The guide and the next level count more than others.
 /// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
     constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
-    constexpr double SEARCH_STEP = 40, MAX_DISTANCE = 640;
-    constexpr int SEARCH_DIRECTION_COUNT = 16;
+    constexpr double SEARCH_STEP = 24, MAX_DISTANCE = 480;
+    constexpr int SEARCH_DIRECTION_COUNT = 24;
+    constexpr double WHOLE_SIGN_GAIN = 0.1, DISTANCE_COST = 0.001, NEXT_LEVEL_GAIN = 0.5; // compared with a cut sign, which costs 1
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
@@ -140,20 +149,31 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
     const Rect next = hasArrow ? unite(level->numberBounds(), arrow) : isOther ? level->numberBounds() : Rect();
     const Rect guide = _map.character().occupiedArea();
-    const std::vector<Rect> buttons = MapScreen::buttons();
-    const auto faults = [&](Point middle) {
+    std::vector<Rect> signs;
+    for (const Ref<DisplayObject>& child : _map.layer().children())
+        if (const auto* other = dynamic_cast<const IMapControl*>(child.get()); other && other->isVisible())
+            if (const Rect sign = other->signBounds(); !sign.isEmpty())
+                signs.push_back(withoutRim(sign));
+    const std::vector<Rect> buttons = MapScreen::buttonAreas();
+    const Point usual = limitToBackground(withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0}));
+    const auto cost = [&](Point middle) {
         const Point shown = limitToBackground(middle);
-        const bool isAway = hasArrow && intersect(next, shiftedArea(shown, visibleArea())).isEmpty();
-        return 2 * isPartlyHidden(next, shown, buttons) + isAway + isPartlyHidden(guide, shown, buttons);
+        const Visibility nextVisibility = visibilityOf(next, shown, buttons);
+        double sum = DISTANCE_COST * (shown - usual).length() + 4 * (nextVisibility == Visibility::PART) +
+                     (hasArrow ? 2 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
+                     2 * (visibilityOf(guide, shown, buttons) == Visibility::PART);
+        for (const Rect& sign : signs)
+            if (const Visibility visibility = visibilityOf(sign, shown, buttons); visibility != Visibility::NONE)
+                sum += visibility == Visibility::PART ? 1 : -WHOLE_SIGN_GAIN;
+        return sum;
     };
-    Point best = withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0});
-    const Point usual = limitToBackground(best);
-    int least = faults(best);
-    for (double away = SEARCH_STEP; away <= MAX_DISTANCE && least > 0; away += SEARCH_STEP)
+    Point best = usual;
+    double least = cost(best);
+    for (double away = SEARCH_STEP; away <= MAX_DISTANCE; away += SEARCH_STEP)
         for (int direction = 0; direction < SEARCH_DIRECTION_COUNT; ++direction) {
             const double angle = 2 * std::numbers::pi * direction / SEARCH_DIRECTION_COUNT;
             const Point other = withAll(usual + Point{std::cos(angle), std::sin(angle)} * away);
-            if (const int more = faults(other); more < least) {
+            if (const double more = cost(other); more < least) {
                 least = more;
                 best = other;
             }
@@ -161,22 +181,26 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     return best;
 }
 
-/// Whether the area is only partly visible, because of the screen's edge or a button. False if none of it is visible.
-bool MapCamera::isPartlyHidden(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
+/// How much of an area of the map is visible, and neither beyond the screen's edge nor covered by a button.
+MapCamera::Visibility MapCamera::visibilityOf(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
 {
     constexpr double MAX_UNNOTICED_OVERLAP =
         16; // buttons have shadows and levels glow, so a small overlap is not noticed
-    const Rect stage = _map.sheet().viewport(), seen = shiftedArea(middle, visibleArea());
-    if (intersect(area, seen).isEmpty())
-        return false;
-    const double zoom = stage.width / seen.width;
-    const Rect onStage{stage.x + (area.x - seen.x) * zoom, stage.y + (area.y - seen.y) * zoom, area.width * zoom,
+    const Rect stage = _map.sheet().viewport(), map = shiftedArea(middle, visibleArea());
+    const double zoom = stage.width / map.width;
+    const Rect onStage{stage.x + (area.x - map.x) * zoom, stage.y + (area.y - map.y) * zoom, area.width * zoom,
                        area.height * zoom};
-    return area.x < seen.x || area.y < seen.y || area.right() > seen.right() || area.bottom() > seen.bottom() ||
-           std::ranges::any_of(buttons, [&](const Rect& button) {
-               const Rect covered = intersect(button, onStage);
-               return std::min(covered.width, covered.height) > MAX_UNNOTICED_OVERLAP;
-           });
+    const Rect visible = intersect(onStage, MapScreen::areaBetweenBars());
+    if (visible.isEmpty())
+        return Visibility::NONE;
+    if (constexpr double ROUNDING = 0.1;
+        visible.width < onStage.width - ROUNDING || visible.height < onStage.height - ROUNDING)
+        return Visibility::PART;
+    const bool isCovered = std::ranges::any_of(buttons, [&](const Rect& button) {
+        const Rect covered = intersect(button, onStage);
+        return std::min(covered.width, covered.height) > MAX_UNNOTICED_OVERLAP;
+    });
+    return isCovered ? Visibility::PART : Visibility::WHOLE;
 }
 
 double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
@@ -185,7 +209,7 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
     if (!first)
         return 0;
     Rect all = first->visibleBounds();
-    std::erase_if(levelNos, [&, free = OccupiedAreas::areaBetweenBars(visibleArea())](int levelNo) {
+    std::erase_if(levelNos, [&, free = areaBetweenButtons()](int levelNo) {
         const Rect more = unite(all, _map.node(levelNo)->visibleBounds());
         const bool hasRoom = more == all || (more.width <= free.width && more.height <= free.height);
         all = hasRoom ? more : all;
@@ -223,13 +247,21 @@ Rect MapCamera::visibleArea() const
     return {-width / 2, -height / 2, width, height};
 }
 
+/// The part of `visibleArea` that no button covers. On a wide screen there are no buttons at the lower edge.
+Rect MapCamera::areaBetweenButtons() const
+{
+    Rect area = OccupiedAreas::areaBetweenBars(visibleArea());
+    if (AlignUtil::isLandscape())
+        area.height = -2 * area.y; // as much room below as above
+    return area;
+}
+
 /// Returns the center closest to `middle` at which the area is visible between the screen's bars; `middle` itself if it
 /// is visible already.
 Point MapCamera::nearestCenterShowing(Point middle, const Rect& area) const
 {
     const Point shown = limitToBackground(middle);
-    const Point wanted =
-        limitToBackground(clampCenterToShow(area, shown, OccupiedAreas::areaBetweenBars(visibleArea())));
+    const Point wanted = limitToBackground(clampCenterToShow(area, shown, areaBetweenButtons()));
     return wanted == shown ? middle : wanted;
 }
 

@@ -50,8 +50,10 @@ private:
 
     bool showNode(const IMapControl* node, bool tweened);
     Point findCenterFor(const IMapControl& node) const;
-    bool isPartlyHidden(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
+    enum class Visibility { NONE, PART, WHOLE };
+    Visibility visibilityOf(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
     Rect visibleArea() const;
+    Rect areaBetweenButtons() const;
     Point nearestCenterShowing(Point middle, const Rect& area) const;
     Point limitToBackground(Point middle) const;
     void move(Point place, bool tweened, double duration);

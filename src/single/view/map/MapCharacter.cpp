@@ -51,11 +51,9 @@ private:
 /// visible.
 bool isBubbleVisible(const Rect& bubble, const MapCharacter::Obstacles& kept)
 {
-    constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150;
     const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
-    return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= TOP_BAR_HEIGHT &&
-           bubble.bottom() <= AlignUtil::STAGE_HEIGHT - BOTTOM_BAR_HEIGHT &&
-           std::ranges::none_of(kept.areas, isHidden) && std::ranges::none_of(kept.sideButtons, isHidden);
+    return unite(bubble, kept.betweenBars) == kept.betweenBars && std::ranges::none_of(kept.areas, isHidden) &&
+           std::ranges::none_of(kept.buttons, isHidden);
 }
 
 } // namespace

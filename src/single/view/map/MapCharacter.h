@@ -45,10 +45,11 @@ public:
                      const std::string& timing = MapCharacterInit::CALLBACK_AT_END);
     virtual double flyDuration() const { return FLY_DURATION; }
 
-    /// Areas on the display stage that a speech bubble must not cover (`areas`), and buttons that would cover the
-    /// bubble (`sideButtons`).
+    /// Areas on the display stage that a speech bubble must not cover (`areas`), or that would cover the bubble
+    /// (`buttons`). The bubble has to be in the area `betweenBars`.
     struct Obstacles {
-        std::vector<Rect> areas = {}, sideButtons = {};
+        Rect betweenBars;
+        std::vector<Rect> areas = {}, buttons = {};
     };
     std::function<Obstacles()> findObstacles;
     /// While this returns true, the guide waits before he speaks, because his speech bubble would be hidden, or soon

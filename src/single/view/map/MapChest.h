@@ -26,6 +26,7 @@ public:
     /// The picture that the reward panel replaces by its own, larger one.
     DisplayObject* chestView() const { return _chest.get(); }
 
+    Rect signBounds() const override { return isActive() ? _info->bounds(*parent()) : Rect(); }
     int levelNo() const override { return _level; }
     int zone() const override { return _zone; }
     /// Flies `lastAmount` keys into the chest. `onLanded` is called for each of them.

@@ -64,7 +64,8 @@ MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapFlow::onCheckTutorial);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapFlow::onPanelClosed);
     map.character().findObstacles = [guide = Weak(this)] {
-        return guide ? MapCharacter::Obstacles{guide->areasToKeepVisible(), MapScreen::sideButtonAreas()}
+        return guide ? MapCharacter::Obstacles{MapScreen::areaBetweenBars(), guide->areasToKeepVisible(),
+                                               MapScreen::buttonAreas()}
                      : MapCharacter::Obstacles();
     };
 }

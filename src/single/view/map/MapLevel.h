@@ -32,6 +32,7 @@ public:
     bool enableForCharacter = true; // the guide may stand here
 
     Rect visibleBounds() const override;
+    Rect signBounds() const override { return visibleBounds(); }
     void addOccupiedAreas(OccupiedAreas& areas) const override;
     /// The bounds of the number, on the map.
     Rect numberBounds() const;

@@ -19,6 +19,7 @@
 namespace {
 
 constexpr double BUTTON_GAP = 14, BUTTON_HEIGHT = 146;
+constexpr double BUTTON_GAP_ON_WIDE_STAGE = -12; // the shadows of the buttons overlap
 
 Ref<Button> makeButton(const char* name, const std::string& label, const char* tooltip,
                        EventType<OpenPanel<NoInit>> panel)
@@ -53,9 +54,11 @@ MapOffers::MapOffers()
     update();
 }
 
-void MapOffers::setMaxHeight(double height)
+void MapOffers::arrange(double maxHeight)
 {
-    setRequestedRows(std::max(1, static_cast<int>((height + BUTTON_GAP) / (BUTTON_HEIGHT + BUTTON_GAP))));
+    const double gap = AlignUtil::isLandscape() ? BUTTON_GAP_ON_WIDE_STAGE : BUTTON_GAP;
+    setVerticalGap(gap);
+    setRequestedRows(std::max(1, static_cast<int>((maxHeight + gap) / (BUTTON_HEIGHT + gap))));
 }
 
 /// The subscription is offered to players who have never paid, up to a certain level.

@@ -10,8 +10,8 @@ public:
     MapOffers();
 
     void update();
-    /// Arranges the buttons in columns of at most this height.
-    void setMaxHeight(double height);
+    /// Arranges the buttons in columns of at most this height. They stand closer together if the stage is wide.
+    void arrange(double maxHeight);
     /// A subscriber's daily gift falls out of this button.
     DisplayObject& subscriptionButton() const { return *_subscription; }
 

@@ -42,6 +42,13 @@ void SlotNode::updateSignVisibility()
         _sign->setVisible(slotsBounds().isEmpty());
 }
 
+Rect SlotNode::signBounds() const
+{
+    if (const Rect slots = slotsBounds(); !slots.isEmpty())
+        return slots;
+    return _sign && _sign->isVisible() ? _sign->bounds(*parent()) : Rect();
+}
+
 void SlotNode::addOccupiedAreas(OccupiedAreas& areas) const
 {
     constexpr Rect PICTURE_CENTER_AREA{-60, -60, 120, 120}; // relative to the middle of the picture

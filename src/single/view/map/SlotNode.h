@@ -7,6 +7,7 @@
 /// sign that calls the player, and slots into which the items fly.
 class SlotNode : public IMapControl {
 public:
+    Rect signBounds() const override;
     void addOccupiedAreas(OccupiedAreas& areas) const override;
 
 protected:

@@ -1,6 +1,6 @@
 #include "view/screens/GameScreen.h"
 
-#include "controller/LevelEndAnimations.h"
+#include "clip/Clip.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "controller/VoiceLines.h"

@@ -70,12 +70,31 @@ namespace {
 
 constexpr double VISIBLE_MAP_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
-constexpr double LAYOUT_WIDTH = 768; // the screen's width for which the layout of the bars is made
-constexpr double TOP_BAR_HEIGHT = 88;
-constexpr double BOTTOM_BAR_HEIGHT = 40;
-constexpr double BUTTON_SPACING = 144; // height of a round button with the gap to the next one
+constexpr double CURRENCIES_WIDTH = 768; // the width in which coins and lives are centred
+// The y coordinates in the pictures of the bars at which the map begins and ends.
+constexpr double MAP_TOP_IN_BAR = 150, MAP_BOTTOM_IN_BAR = 64;
 
-constexpr const char* BOTTOM_BAR = "bottomBarSupport";
+/// The scale of the map and of the buttons around it.
+struct Scales {
+    double map, buttons;
+};
+
+/// On a screen that is held wide, the buttons are smaller, because its height is scarce. A tablet also shows the map
+/// smaller, so that the player sees as much of the way as on a phone.
+Scales scales()
+{
+    constexpr double MAX_TABLET_WIDTH = 1300; // of the stage, when it is wide
+    if (!AlignUtil::isLandscape())
+        return {.map = 1, .buttons = 1};
+    return AlignUtil::STAGE_WIDTH < MAX_TABLET_WIDTH ? Scales{.map = 0.75, .buttons = 0.7}
+                                                     : Scales{.map = 1, .buttons = 0.82};
+}
+
+/// The position of a view in the layout of the bars and buttons for the present orientation.
+Point layoutPosition(const std::string& name)
+{
+    return LayoutManager::askPoint(LayoutManager::keyForOrientation("MapBars") + "." + name);
+}
 
 // Seconds after which the screen checks whether it can take touches, even if no `CHECK_MAP_AVAILABLE` has arrived.
 constexpr double MAP_TOUCH_CHECK_DELAY = 8;
@@ -126,13 +145,8 @@ void MapScreen::show(const InitObject& init)
     LevelsModel::SELECTED_MAP = chooseWorld(map);
     unloadPreviousWorld();
     createTouchSheet();
-    createTopBar();
-    createBottomBar();
-    createLeftButtons();
-    _adButton = LayoutParts(*this, "MapScreen")
-                    .button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"),
-                            [this] { onAdButton(); });
-    _adButton->setVisible(false);
+    createBars();
+    createButtons();
     _liveOpsBar = addChild(make<LiveOpsMapBar>());
     _settingsBar = addChild(make<SettingsBar>());
     updateLayout();
@@ -226,91 +240,102 @@ void MapScreen::createTouchSheet()
 {
     _map = make<Map>(LevelsModel::SELECTED_MAP);
     _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
-    _touchSheet->defaultZoom = AlignUtil::STAGE_WIDTH / VISIBLE_MAP_WIDTH;
-    _top = addChild(make<Container>());
-    _left = addChild(make<Container>());
-    _bottom = addChild(make<Container>());
-    _endlessLevelsButton = addChild(make<EglButton>([this] { onEndlessLevelsExpired(); }));
 }
 
-void MapScreen::createTopBar()
+void MapScreen::createBars()
 {
-    const LayoutParts parts(*_top, "MapScreen");
-    parts.image("topBarSupport", "bars/topBarSupport")->setTouchable(false);
-    LayoutManager::apply(_top->addChild(make<CoinsBar>()).get(), parts.key("coinsBar"));
-    _livesBar = _top->addChild(make<LivesBar>());
-    LayoutManager::apply(_livesBar.get(), parts.key("livesBar"));
-}
-
-void MapScreen::createBottomBar()
-{
-    const LayoutParts parts(*_bottom, "MapScreen");
-    parts.image(BOTTOM_BAR, "bars/bottomBarSupport")->setTouchable(false);
+    _topBar = addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
+    _topBar->setTouchable(false);
+    _bottomBar = addChild(make<Container>());
+    const Ref<Image> picture = _bottomBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/bottomBarSupport")));
+    picture->name = "bottomBarSupport";
+    picture->setTouchable(false);
     if (const auto shape = HitAreasModel::current().getHitArea("mapBottomBar"))
-        parts.add(BOTTOM_BAR, make<HitArea>(shape)); // takes the touches that would reach the map behind the bar
-    _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(0); });
-    _dailyBonusButton = _bottom->addChild(make<DailyBonusButton>());
-    _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
-    _giftsButton = createButton(*_bottom, "giftsButton", onGiftsButton);
+        _bottomBar->addChild(make<HitArea>(shape)); // takes the touches that would reach the map behind the bar
+    _currencies = addChild(make<Container>());
+    LayoutManager::apply(_currencies->addChild(make<CoinsBar>()).get(), "MapScreen.coinsBar");
+    _livesBar = _currencies->addChild(make<LivesBar>());
+    LayoutManager::apply(_livesBar.get(), "MapScreen.livesBar");
+}
+
+void MapScreen::createButtons()
+{
+    _buttons = addChild(make<Container>());
+    const LayoutParts parts(*_buttons, "MapBars");
+    _storyButton = createButton("storyButton", [this] { openStory(0); });
+    _worldsButton = createButton("worldsButton", [this] { toWorldsScreen(); });
+    _dailyBonusButton = parts.add("dailyBonus", make<DailyBonusButton>());
+    _giftsButton = createButton("giftsButton", onGiftsButton);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
     gifts->moveToCorner(_giftsButton->width());
-    _moreGamesButton = createButton(*_bottom, "moreGamesButton", [] {
+    _moreGamesButton = createButton("moreGamesButton", [] {
         Context::dispatcher().send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
                                    {.initObj = {CrossPromotionModel::MORE_GAMES_SLOT}});
     });
+    _endlessLevelsButton = parts.add("endlessLevels", make<EglButton>([this] { onEndlessLevelsExpired(); }));
+    _adButton = LayoutParts(*_buttons, "MapScreen")
+                    .button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"),
+                            [this] { onAdButton(); });
+    _adButton->setVisible(false);
+    _loginButton = createButton("fbButton", onLoginButton);
+    _earnButton = createButton("fbEarnButton", onLoginButton);
+    _offlineIcon = createButton("offlineIcon", [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
+    _offers = parts.add("offers", make<MapOffers>());
 }
 
-void MapScreen::createLeftButtons()
+Ref<Button> MapScreen::createButton(const std::string& name, Button::Action action)
 {
-    _loginButton = createButton(*_left, "fbButton", onLoginButton);
-    _earnButton = createButton(*_left, "fbEarnButton", onLoginButton);
-    _offlineIcon =
-        createButton(*_left, "offlineIcon", [] { Context::dispatcher().send(OpenAlertEvent::OFFLINE_ALERT); });
-    _offers = _left->addChild(make<MapOffers>());
-    LayoutManager::position(_offers.get(), "MapScreen.saleButton");
-}
-
-Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Button::Action action)
-{
-    return LayoutParts(edge, "MapScreen").button(name, name, "", std::move(action));
+    return LayoutParts(*_buttons, "MapBars").button(name, name, "", std::move(action));
 }
 
 void MapScreen::updateLayout()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    _touchSheet->setViewport({0, topBarsBottom(), width, height - BOTTOM_BAR_HEIGHT - topBarsBottom()});
-    _touchSheet->defaultZoom = std::min(width, height) / VISIBLE_MAP_WIDTH;
-    const double margin = (width - LAYOUT_WIDTH) / 2;
-    _top->setPosition(margin, DeviceUtil::notchOffset());
-    _bottom->setPosition(margin, height);
+    const Scales scale = scales();
+    _topBar->setPosition((width - _topBar->width()) / 2, topBarsBottom() - MAP_TOP_IN_BAR);
+    _bottomBar->setPosition((width - _bottomBar->width()) / 2, height + layoutPosition("bottomBarSupport").y);
+    _touchSheet->setViewport({0, topBarsBottom(), width, _bottomBar->y() + MAP_BOTTOM_IN_BAR - topBarsBottom()},
+                             scale.map * std::min(width, height) / VISIBLE_MAP_WIDTH);
+    _currencies->setScale(scale.buttons);
+    _currencies->setPosition((width - CURRENCIES_WIDTH * scale.buttons) / 2, DeviceUtil::notchOffset());
+    positionButtons(scale.buttons);
     stackRightButtons();
-    _left->setPosition(0, DeviceUtil::notchOffset());
-    _settingsBar->placeInCorner();
-    _offers->setMaxHeight(height - BUTTON_SPACING - DeviceUtil::notchOffset() - _offers->y());
-    Tweens::current().stop(*_adButton); // the button may be sliding to a position that is no longer right
-    _adButton->setX(width - (LAYOUT_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
+    _settingsBar->placeInCorner(scale.buttons);
     _map->onResize();
 }
 
-/// Stacks the buttons at the right edge, from below: other games, endless levels, an ad, live events. They begin above
-/// the buttons of the lower bar. On a wide screen they begin in the corner beside these, and the button for other games
-/// moves to the left edge.
+/// The layout measures positions from the left and upper edge of the screen or, if they are negative, from the right
+/// and lower edge.
+void MapScreen::positionButtons(double scale)
+{
+    Tweens::current().stop(*_adButton); // the button may be sliding to a position that is no longer right
+    _buttons->setScale(scale);
+    for (const Ref<DisplayObject>& button : _buttons->children()) {
+        const Point place = layoutPosition(button->name);
+        button->setPosition(place.x + (place.x < 0 ? AlignUtil::STAGE_WIDTH / scale : 0),
+                            place.y + (place.y < 0 ? AlignUtil::STAGE_HEIGHT / scale : DeviceUtil::notchOffset()));
+    }
+    constexpr double SETTINGS_BUTTON_HEIGHT = 144; // with the gaps above and below it
+    _offers->arrange(AlignUtil::STAGE_HEIGHT / scale - SETTINGS_BUTTON_HEIGHT - _offers->y());
+}
+
+/// Stacks the buttons at the right edge, from below: other games, endless levels, an ad. The live events have the rest
+/// of the edge. On a wide screen, the button for other games is at the left edge.
 void MapScreen::stackRightButtons()
 {
-    constexpr double BOTTOM_MARGIN = 8, MAX_OVERLAP = 24; // the shadows of two buttons may overlap
-    const double column = AlignUtil::STAGE_WIDTH - LAYOUT_WIDTH;
-    const bool isWide = _bottom->x() + _giftsButton->bounds().right() <= column + _giftsButton->x() + MAX_OVERLAP;
-    if (isWide)
-        _moreGamesButton->setPosition(_storyButton->x() - _giftsButton->x() + _worldsButton->x(), _storyButton->y());
-    else
-        LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
-    double below = isWide ? BOTTOM_MARGIN : _moreGamesButton->isVisible() ? 2 * BUTTON_SPACING : BUTTON_SPACING;
-    _endlessLevelsButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_SPACING - below);
-    below += _endlessLevelsButton->isVisible() ? BUTTON_SPACING : 0;
-    const double advert = LayoutManager::askPoint("MapScreen.mapAdButton").y;
-    _adButton->setY(AlignUtil::STAGE_HEIGHT + advert + BUTTON_SPACING - below);
-    below += _adButton->isVisible() ? BUTTON_SPACING : 0;
-    _liveOpsBar->update(_touchSheet->viewport().y, below);
+    const bool isWide = AlignUtil::isLandscape(); // the shadows of the buttons overlap then
+    const double spacing = isWide ? 134 : 144, gap = isWide ? -12 : 8;
+    const double scale = _buttons->scaleX();
+    double y = AlignUtil::STAGE_HEIGHT / scale + layoutPosition("endlessLevels").y;
+    for (DisplayObject* button :
+         std::initializer_list<DisplayObject*>{_moreGamesButton.get(), _endlessLevelsButton.get(), _adButton.get()})
+        if (button->isVisible() && (button != _moreGamesButton.get() || !isWide)) {
+            button->setY(y);
+            y -= spacing;
+        }
+    const Point events = layoutPosition("liveOps") * scale;
+    const double top = DeviceUtil::notchOffset() + events.y;
+    _liveOpsBar->update({0, top, AlignUtil::STAGE_WIDTH + events.x, (y + spacing - gap) * scale - top}, scale);
 }
 
 void MapScreen::updateButtons()
@@ -446,7 +471,14 @@ void MapScreen::onSubscriptionAward()
 
 double MapScreen::topBarsBottom()
 {
-    return DeviceUtil::notchOffset() + TOP_BAR_HEIGHT;
+    return DeviceUtil::notchOffset() + layoutPosition("topBarSupport").y + MAP_TOP_IN_BAR;
+}
+
+Rect MapScreen::areaBetweenBars()
+{
+    constexpr double WAVE_HEIGHT = 16;
+    const Rect map = shown() ? shown()->_touchSheet->viewport() : Rect();
+    return {map.x, map.y + WAVE_HEIGHT, map.width, map.height - 2 * WAVE_HEIGHT};
 }
 
 MapScreen* MapScreen::shown()
@@ -487,30 +519,17 @@ std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()
     return shown() ? shown()->_endlessLevelsButton->asTutorialBubble() : std::vector<BubbleVO>();
 }
 
-std::vector<Rect> MapScreen::sideButtonAreas()
+std::vector<Rect> MapScreen::buttonAreas()
 {
-    std::vector<Rect> columns;
     const MapScreen* screen = shown();
     if (!screen)
-        return columns;
-    for (const DisplayObject* column : std::initializer_list<const DisplayObject*>{
-             screen->_left.get(), screen->_liveOpsBar.get(), screen->_endlessLevelsButton.get()})
-        if (const Rect area = column->bounds(Context::stage()); column->isVisible() && !area.isEmpty())
-            columns.push_back(area);
-    return columns;
-}
-
-std::vector<Rect> MapScreen::buttons()
-{
-    std::vector<Rect> all = sideButtonAreas();
-    const MapScreen* screen = shown();
-    if (!screen)
-        return all;
-    all.push_back(screen->_settingsBar->bounds(Context::stage()));
-    for (const Ref<DisplayObject>& button : screen->_bottom->children())
-        if (button->isVisible() && button->name != BOTTOM_BAR)
-            all.push_back(button->bounds(Context::stage()));
-    return all;
+        return {};
+    std::vector<Rect> areas{screen->_settingsBar->bounds(Context::stage()), screen->_liveOpsBar->occupiedArea()};
+    for (const Ref<DisplayObject>& button : screen->_buttons->children())
+        if (button->isVisible())
+            areas.push_back(button->bounds(Context::stage()));
+    std::erase_if(areas, [](const Rect& area) { return area.isEmpty(); });
+    return areas;
 }
 
 int MapScreen::getLowestUnpassedPoi()

@@ -33,21 +33,24 @@ public:
     // ---- areas on the display stage
 
     static double topBarsBottom();
+    /// The area between the bars. The map itself reaches a little further, behind the waves of the bars.
+    static Rect areaBetweenBars();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
     static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
-    /// The areas of the buttons at the left and right edges, which cover the map.
-    static std::vector<Rect> sideButtonAreas();
-    /// The areas of all buttons that cover the map: at the left and right edges, and on the lower bar.
-    static std::vector<Rect> buttons();
+    /// The areas of all buttons that cover the map.
+    static std::vector<Rect> buttonAreas();
     /// The first house of zone 1 that was not won yet; 0 if all were.
     static int getLowestUnpassedPoi();
 
 private:
     Ref<Map> _map;
     Ref<TouchSheet> _touchSheet;
-    Ref<Container> _top, _bottom, _left; // each stays at its edge of the screen
+    Ref<Image> _topBar;
+    Ref<Container> _bottomBar;
+    Ref<Container> _currencies; // coins and lives
+    Ref<Container> _buttons;
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
     Ref<DailyBonusButton> _dailyBonusButton;
@@ -60,13 +63,13 @@ private:
 
     static MapScreen* shown();
     void createTouchSheet();
-    void createTopBar();
-    void createBottomBar();
-    void createLeftButtons();
-    Ref<Button> createButton(Container& edge, const std::string& name, Button::Action action);
+    void createBars();
+    void createButtons();
+    Ref<Button> createButton(const std::string& name, Button::Action action);
     void showTexts();
     void updateButtons();
     void updateLayout();
+    void positionButtons(double scale);
     void stackRightButtons();
     void unloadPreviousWorld();
 

@@ -304,7 +304,6 @@ void prepareShuffleStep(TutorialVO& step)
         return;
     const Rect& button = step.bubbles.front().bounds;
     step.arrows = {{.position = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
-    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 220});
 }
 
 /// Gives the player as many of these boosters as the game data says.

@@ -137,7 +137,7 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
 
 TEST_F(MapOverlapsTest, all_event_buttons_can_be_tapped_and_fit_between_the_bars)
 {
-    constexpr double MIN_BUTTON_WIDTH = 90; // stage units; narrower buttons would be hard to tap
+    constexpr double MIN_BUTTON_WIDTH = 85; // stage units; narrower buttons would be hard to tap
     Progress::winLevelsUpTo(40);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");

@@ -11,11 +11,8 @@ public:
 
     /// The areas of the buttons, for a tutorial that warns the player.
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
-    /// The area of the pictures on the display stage, which a tutorial's message may cover.
-    Rect picturesBounds() const;
 
 private:
-    Ref<Container> _pictures;
     Ref<Button> _exitButton;
 
     void onOpened();

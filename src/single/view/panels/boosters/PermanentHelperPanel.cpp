@@ -1,6 +1,5 @@
 #include "view/panels/boosters/PermanentHelperPanel.h"
 
-#include "events/PendingAction.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
@@ -38,7 +37,7 @@ void PermanentHelperPanel::onBuy()
     if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
         return;
     if (!UserModel::current().pay(helper->cost, helper->currency))
-        return PendingAction::waitForCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
+        return UserModel::waitForCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
             if (panel)
                 panel->onBuy();
         });

@@ -5,7 +5,6 @@
 #include "events/AdsEvent.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
-#include "events/PendingAction.h"
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
@@ -244,11 +243,11 @@ void ChestsPanel::reportPurchase(int price) const
 void ChestsPanel::waitForCurrency(int index, int price)
 {
     constexpr double COIN_LANDING_TIME = 1.1;
-    PendingAction::waitForCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
-                                [panel = Weak(this), index] {
-                                    if (panel)
-                                        panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
-                                });
+    UserModel::waitForCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
+                            [panel = Weak(this), index] {
+                                if (panel)
+                                    panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
+                            });
 }
 
 // ---- opening of a chest
@@ -415,9 +414,9 @@ void ChestsPanel::createDoubleCoinsButton(const LayoutParts& parts)
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
         return;
     _doubleCoinsButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDoubleCoins(); });
-    LayoutParts(_doubleCoinsButton->container(), "ChestsPanel")
-        .image("doubledCoin", "bars/coinSmall")
-        ->setTouchable(false);
+    const LayoutParts content(_doubleCoinsButton->container(), "ChestsPanel");
+    content.image("doubledCoin", "bars/coinSmall")->setTouchable(false);
+    content.text("txtDoubledCoins", "+" + std::to_string(_gameEnd.totalAwardCoinsNo));
     _doubleCoinsButton->setPrice(Button::AD_PRICE);
     resizeBackground("ChestsPanel.supportWithFilm");
     updateDoubleCoinsButton();

@@ -5,6 +5,7 @@
 #include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
@@ -85,7 +86,8 @@ std::vector<int> PoiUnlockPanel::levelsWithItem(const std::string& item) const
     const LevelsModel& all = LevelsModel::current();
     const int lastReleased = static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].integer());
     const int last = std::min(lastReleased, UserModel::current().nextLevel());
-    std::vector<int> levels = all.getLevelsByItem(item);
+    const ItemVO* wanted = ItemsModel::current().getItem(item);
+    std::vector<int> levels = wanted ? all.getLevelsByItem(*wanted) : std::vector<int>();
     std::erase_if(levels, [last](int level) { return level > last; });
     if (levels.empty() && poi().zone == all.getZone(lastReleased))
         return {lastReleased};

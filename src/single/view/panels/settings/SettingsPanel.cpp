@@ -3,7 +3,6 @@
 #include "controller/SoundsMap.h"
 #include "events/AdsEvent.h"
 #include "events/OpenAlertEvent.h"
-#include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "events/SettingsEvent.h"
 #include "events/SoundEvent.h"
@@ -17,6 +16,7 @@
 #include "services/Context.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/panels/account/LogoutPanel.h"
 
 void SettingsPanel::createChildren()
 {

@@ -26,6 +26,7 @@
 
 #include <fstream>
 #include <set>
+#include <sstream>
 
 namespace {
 
@@ -81,6 +82,14 @@ struct FriendsPanelsTest : testing::Test {
     }
     static std::string visibleTexts() { return visibleTexts(Context::stage()); }
     static bool showsText(const std::string& text) { return visibleTexts().find(text) != std::string::npos; }
+    static size_t countLines(const std::string& line)
+    {
+        std::istringstream all(visibleTexts());
+        size_t count = 0;
+        for (std::string one; std::getline(all, one);)
+            count += one == line;
+        return count;
+    }
     /// Adds friends with very long names and missing pictures.
     static void addFriends(int count)
     {
@@ -124,6 +133,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     ASSERT_TRUE(run->tap("Received"));
     EXPECT_TRUE(showsText("A gift from Jonas: Shuffle"));
     EXPECT_TRUE(showsText("Full")) << "a life can't be accepted if all slots are full";
+    EXPECT_EQ(countLines("Would you like it?"), countLines("Accept"));
     LivesModel::current().removeLife(1, false, 0, 0);
     run->play(0.5);
     EXPECT_FALSE(showsText("Full"));
@@ -131,6 +141,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
+    EXPECT_EQ(countLines("Would you like it?"), countLines("Accept"));
     run->tapImmediately("Send 1 back"); // the second tap on "Accept" must not press the button that replaces it
     run->play(1);
     EXPECT_EQ(giftCount("eleni") + giftCount("jonas") + giftCount("mehmet"), 0u);
