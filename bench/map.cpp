@@ -3,11 +3,11 @@
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "model/LevelsModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 #include "touch/Touches.h"
 
 int main()

@@ -4,14 +4,14 @@
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"
-#include "controller/AssetsMap.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "gpu/Gpu.h"
 #include "managers/AssetsManager.h"
+#include "model/AssetsMap.h"
 #include "model/LevelsModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 
 #include <cstdio>
 #include <malloc.h>

@@ -3,13 +3,13 @@
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/ScreensMap.h"
 #include "events/MapInit.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/ScreensMap.h"
 
 int main()
 {

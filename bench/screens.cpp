@@ -4,12 +4,12 @@
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/ScreensManager.h"
 #include "model/LevelsModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 
 int main()
 {

@@ -4,14 +4,14 @@
 // files, and after the arrival of a new player record the writing of the player's data.
 #include "Veteran.h"
 
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "BigLevel.h"
 #include "app/Application.h"
-#include "controller/StatsController.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
@@ -13,6 +12,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/StatsController.h"
 #include "view/game/Board.h"
 #include "view/game/elements/CometTail.h"
 #include "view/game/elements/TileClips.h"

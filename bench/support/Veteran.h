@@ -3,11 +3,11 @@
 #include "Accounts.h"
 #include "GameScene.h"
 #include "Progress.h"
-#include "controller/CallsMap.h"
 #include "managers/StorageManager.h"
 #include "model/UserModel.h"
 #include "native/DebugCommands.h"
 #include "service/ServiceCaller.h"
+#include "services/CallsMap.h"
 
 /// A player who has won nearly all levels, with several attempts at each, and has 50 friends who have done the same.
 /// Three more such players use the same device. The first start of the program creates all of them with the real game

@@ -7,12 +7,6 @@
 
 #include <optional>
 
-/// Events between the game and the program around it. They are sent on the `Window`.
-struct NativeStageEvent {
-    static constexpr EventType<NativeStageEvent> START_APP{"startApp"}; // the start screen is visible
-    static constexpr EventType<NativeStageEvent> EXIT_APP{"exitApp"};
-};
-
 /// Connects the game to the device: window size, rotation, network, and the time in the background. Creates the
 /// renderer, whose root view `GameApp` creates everything else.
 class GameBase : public Owner {

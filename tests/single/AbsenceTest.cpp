@@ -2,8 +2,6 @@
 // meanwhile.
 #include "LevelPlayer.h"
 #include "ShippedTables.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -16,6 +14,8 @@
 #include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "single/OtherDevice.h"
 #include "ui/Panel.h"

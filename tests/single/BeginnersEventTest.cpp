@@ -1,10 +1,10 @@
 // Beginners can play a level of a live event and return to the map afterwards.
 #include "LevelPlayer.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
 #include "events/ScreenEvent.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "time/Random.h"
 #include "view/map/Map.h"

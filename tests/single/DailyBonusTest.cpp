@@ -2,8 +2,6 @@
 // for more spins, and the game is killed during a spin.
 #include "app/Window.h"
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -11,6 +9,8 @@
 #include "model/DailyBonusModel.h"
 #include "model/HelpersModel.h"
 #include "net/Http.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "view/bars/CoinsBar.h"
 #include "view/components/FlightTarget.h"

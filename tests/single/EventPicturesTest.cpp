@@ -1,9 +1,11 @@
 // Pictures of live events that arrive late or can't be downloaded. The map has to open without them.
 #include "LevelPlayer.h"
 #include "app/Window.h"
-#include "controller/CallsMap.h"
+#include "events/MapInit.h"
+#include "events/ScreenEvent.h"
 #include "model/LiveOpsModel.h"
 #include "net/Http.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/LocalServer.h"
 #include "view/alerts/ServerErrorAlert.h"
@@ -13,7 +15,7 @@
 
 namespace {
 
-enum class Network { GOOD, ONE_FILE_MISSING, LOGIN_PAGE, NO_RESPONSE };
+enum class Network { GOOD, ONE_FILE_MISSING, NO_LEVEL_BACKGROUND, LOGIN_PAGE, NO_RESPONSE };
 
 /// A server with the game's files for download, which can simulate problems of the network.
 struct FileServer : LocalServer {
@@ -33,7 +35,8 @@ private:
         if (network == Network::LOGIN_PAGE)
             return response.set_content("<html>Welcome to our hotel</html>", "text/html");
         std::ifstream file(CONTENT_FOLDER + request.path.substr(request.path.find("/assets")), std::ios::binary);
-        if (!file || (network == Network::ONE_FILE_MISSING && request.path.ends_with("Button.png")))
+        if (!file || (network == Network::ONE_FILE_MISSING && request.path.ends_with("Button.png")) ||
+            (network == Network::NO_LEVEL_BACKGROUND && request.path.ends_with("Board.jpg")))
             response.status = 404;
         else
             response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
@@ -87,6 +90,22 @@ struct EventPicturesTest : GameTest {
         return GameRun::screenName() == screen && current && current->isShow();
     }
     bool hasEventButton() const { return run->isOnScreen("festival1Button"); }
+    /// Opens the event's map and its next level. Returns whether the event's own picture is loaded for the board.
+    bool hasLevelOwnBackground()
+    {
+        LiveOpsModel& events = LiveOpsModel::current();
+        events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
+        EXPECT_TRUE(player.playUntil([] { return isScreenOpen(ScreensMap::LIVE_OP_MAP_SCREEN); }, MAX_LOADING_SECONDS));
+        events.generateCurrentLevel();
+        events.runEvent();
+        EXPECT_TRUE(player.playUntil([] { return LevelPlayer::board() != nullptr; }, MAX_LOADING_SECONDS));
+        return AssetsManager::current().hasTexture("festival1Board");
+    }
+    void returnToMap()
+    {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{1}});
+        EXPECT_TRUE(player.playUntil([] { return isScreenOpen(ScreensMap::MAP_SCREEN); }, MAX_LOADING_SECONDS));
+    }
 };
 
 TEST_F(EventPicturesTest, the_map_opens_without_the_pictures_and_shows_the_event_later)
@@ -112,6 +131,20 @@ TEST_F(EventPicturesTest, old_pictures_are_used_until_the_new_ones_are_loaded)
     EXPECT_TRUE(hasEventButton());
     goToMap(Network::GOOD, "network off");
     EXPECT_TRUE(hasEventButton());
+}
+
+/// A level of the event can come from any world, whose background does not suit the event's map.
+TEST_F(EventPicturesTest, levels_of_an_event_have_its_own_background_as_soon_as_that_is_downloaded)
+{
+    std::filesystem::remove_all(folder.path() + "/copies");
+    goToMap(Network::NO_LEVEL_BACKGROUND);
+    EXPECT_FALSE(hasLevelOwnBackground()) << "a level must not wait for the picture";
+    returnToMap();
+    setNetwork(Network::GOOD);
+    run->play(65);
+    EXPECT_TRUE(hasLevelOwnBackground());
+    returnToMap();
+    EXPECT_FALSE(AssetsManager::current().hasTexture("festival1Board")) << "the picture needs much memory";
 }
 
 TEST_F(EventPicturesTest, a_failed_download_leaves_no_message_on_the_screen)

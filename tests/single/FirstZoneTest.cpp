@@ -4,7 +4,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/TreasuresModel.h"
-#include "single/GameTest.h"
+#include "single/MapContents.h"
 #include "single/PlayerSummary.h"
 
 namespace {
@@ -43,16 +43,21 @@ struct FirstZoneTest : GameTest {
     }
 };
 
+/// After each victory, the map is opened again or the game is closed and started again. Both have to show the same as
+/// before.
 TEST_F(FirstZoneTest, the_zone_can_be_finished_even_if_the_game_is_killed_often)
 {
-    std::string withoutKills;
-    {
+    for (int victories = 0; !isZonePassed(); ++victories) {
+        const std::string before = progress();
         MapPlayer player = createPlayer();
-        ASSERT_TRUE(player.playUntil(isZonePassed)) << player.log();
-        EXPECT_TRUE(user().isLockOpened(GATE));
-        expectSameRecords();
-        withoutKills = progress();
+        ASSERT_TRUE(player.playUntil([&before] { return isZonePassed() || (progress() != before && isMapFree()); }))
+            << player.log();
+        const auto leaveAndReturn = [&] { victories % 2 == 0 ? reopenMap() : start(); };
+        EXPECT_EQ(differencesAfter(run, leaveAndReturn), ScreenContents::List()) << progress();
     }
+    EXPECT_TRUE(user().isLockOpened(GATE));
+    expectSameRecords();
+    const std::string withoutKills = progress();
     run.reset();
     std::filesystem::remove_all(folder.path()); // starts again as a new player
     std::filesystem::create_directories(folder.path());

@@ -1,7 +1,7 @@
-#include "controller/CallsMap.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 
 #include <fstream>

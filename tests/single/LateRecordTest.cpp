@@ -2,14 +2,14 @@
 // has to see the same. Each case contains changes that this device does not know yet, because the player has used
 // another one.
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
 #include "ui/Panel.h"

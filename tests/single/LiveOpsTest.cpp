@@ -4,8 +4,6 @@
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
@@ -20,10 +18,12 @@
 #include "model/LiveOpsModel.h"
 #include "model/LiveOpsPictures.h"
 #include "model/LivesModel.h"
+#include "model/attempt/RigTables.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "single/StoredReports.h"
 #include "systems/board/BoardUtils.h"
-#include "systems/difficulty/RigTables.h"
 #include "time/Clock.h"
 #include "time/Random.h"
 #include "view/alerts/level/ExitGameAlert.h"
@@ -194,7 +194,7 @@ TEST_F(LiveOpsTest, a_level_keeps_its_difficulty_after_an_absence)
     EXPECT_TRUE(run->tap("Play"));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
-    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO()));
+    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO(), GameModel::current().mode, 0));
 }
 
 TEST_F(LiveOpsTest, refilled_energy_is_reported_with_its_event)
@@ -887,13 +887,8 @@ TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
         for (const Ref<DisplayObject>& child : alert->children())
             if (const auto* text = dynamic_cast<const TextField*>(child.get())) {
                 const Rect letters = text->matrixTo(nullptr).boundsOf(text->textBounds());
-                EXPECT_EQ(intersect(letters, warning->bounds(Context::stage())).height, 0) << width << text->text();
+                EXPECT_TRUE(intersect(letters, warning->bounds(Context::stage())).isEmpty()) << width << text->text();
             }
-        EXPECT_FALSE(GameRun::find(*alert, "mascot1"))
-            << "the guide is hidden, or his feet would be visible below the warning";
-        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
-        run->play(0.5);
-        EXPECT_TRUE(GameRun::find(*alert, "mascot1"));
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }

@@ -1,6 +1,5 @@
 // Each test loses one kind of server call for a few seconds: its request or response is lost or late, or the server
 // returns an error. What the player has asked for arrives soon afterwards, exactly once.
-#include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -15,6 +14,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "net/Http.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/LocalServer.h"
 #include "single/PlayerSummary.h"

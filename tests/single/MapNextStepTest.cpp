@@ -8,7 +8,6 @@
 #include "Progress.h"
 #include "app/Window.h"
 #include "controller/AutoPopController.h"
-#include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
@@ -17,6 +16,7 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
+#include "services/EventsMap.h"
 #include "single/NewPhoneTest.h"
 #include "single/Setting.h"
 #include "ui/TouchSheet.h"
@@ -76,7 +76,7 @@ struct MapNextStepTest : NewPhoneTest {
             records.erase(house->number);
             for (const RequiredItem& item : house->requiredItems) {
                 items.removeItem(item.name);
-                for (const int other : levels.getLevelsByItem(item.name))
+                for (const int other : levels.getLevelsByItem(*items.getItem(item.name)))
                     if (levels.getZone(other) < zone)
                         items.addItem(item.name, 1, std::to_string(other));
             }
@@ -529,7 +529,8 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = house.map}});
             run->play(5);
             closeAll(1);
-            std::vector<int> all = levels.getLevelsByItem(house.requiredItems.front().name);
+            std::vector<int> all =
+                levels.getLevelsByItem(*ItemsModel::current().getItem(house.requiredItems.front().name));
             std::erase_if(all, [&house](int level) { return level > house.maxLevel; });
             for (const size_t missing : {all.size(), size_t{2}}) {
                 all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(missing));

@@ -2,12 +2,12 @@
 // Some have unsent calls, and some starts are killed.
 #include "LevelPlayer.h"
 #include "Progress.h"
-#include "controller/CallsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/PlayerSummary.h"
 #include "view/alerts/ServerErrorAlert.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controller/CallsMap.h"
 #include "controller/CheatController.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 
 /// The player has an account from an old phone, and signs in on a new one.

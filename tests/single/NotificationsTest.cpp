@@ -1,7 +1,7 @@
 #include "native/Notifications.h"
 
-#include "notifications/InitLocalNotifications.h"
-#include "notifications/InitPushNotifications.h"
+#include "controller/InitLocalNotifications.h"
+#include "controller/InitPushNotifications.h"
 #include "single/GameTest.h"
 
 namespace {

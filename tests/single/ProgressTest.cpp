@@ -1,11 +1,11 @@
 // What a player wins, spends and sets has to be the same in the running game, in the device's file and on the server.
-#include "controller/CallsMap.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/PlayerSummary.h"
 #include "single/Setting.h"

@@ -9,20 +9,21 @@
 #include "ShippedTables.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
 #include "controller/CheatController.h"
-#include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/UncheckedPurchases.h"
 #include "net/Http.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
+#include "single/MapContents.h"
 #include "single/OtherDevice.h"
 #include "single/PlayerSummary.h"
 #include "single/Setting.h"
-#include "systems/store/UncheckedPurchases.h"
 #include "time/Random.h"
 #include "ui/Panel.h"
 #include "ui/TouchSheet.h"
@@ -46,8 +47,6 @@ constexpr PlayerCase PLAYERS[] = {{"a_beginner", 0, ""},
                                   {"on_a_journey", 45, "training", 0, "network slow 3"},
                                   {"a_veteran", 1340, "cave_reset"},
                                   {"at_the_end_of_the_road", 20, "", 20}};
-
-constexpr double MAX_CURTAIN_SECONDS = 4; // seconds after which the loading curtain has certainly opened
 
 Value tablesWithLevels(int released)
 {
@@ -73,6 +72,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     const OtherDevice ada{server, "ada"};
     int adasLevel = 0; // last level that the player's friend Ada has won
     int deviceStarts = 1;
+    std::string lastNetwork; // the last debug command for the network
     int releasedLevels = GetParam().releasedLevels, releaseCount = 0;
     bool hasTablet = false, wasAccountDeleted = false;
 
@@ -107,7 +107,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         run = std::make_unique<GameRun>(
             server.address(), folder,
             Device{.time = serverTime * 1000 + clockErrorMs, .bootId = std::to_string(deviceStarts)});
-        run->command(GetParam().network);
+        run->command(lastNetwork = GetParam().network);
         TutorialsModel::TUTORIALS_ENABLED = showsTutorials;
         Random::current().seed(seed);
         run->play(6);
@@ -161,6 +161,8 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
 
     void command(const char* line)
     {
+        if (std::string_view(line).starts_with("network"))
+            lastNetwork = line;
         random.addNote(line);
         run->command(line);
     }
@@ -272,12 +274,6 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
 
     // ---- checks
 
-    static bool isMapFree()
-    {
-        const Map* map = MapScreen::shownMap();
-        return map && map->isTouchable() && MapScreen::mapTouchSheet()->enabled &&
-               PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
-    }
     /// The event's map waits for nothing, but has not opened a chest that was won.
     static bool hasUnopenedChest()
     {
@@ -346,12 +342,30 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
-    /// Checks that new levels are there after an absence.
-    void expectNewLevels(int turn)
+    /// Checks that the map shows the same after the device was rotated and rotated back, after it was opened again, or
+    /// after a restart. Loads the player record first, so that no response brings something new meanwhile.
+    void expectSameMap(int turn)
+    {
+        const std::string network = lastNetwork;
+        loadRecord();
+        constexpr const char* WAYS[] = {"rotated", "opened again", "started again"};
+        const int way = turn % 3;
+        random.addNote(WAYS[way]);
+        const auto leaveAndReturn = [&] { way == 0 ? rotateAndRotateBack(*run) : way == 1 ? reopenMap() : begin(); };
+        expectNoFaults(differencesAfter(run, leaveAndReturn), turn);
+        command(network.c_str());
+    }
+    /// Is away for so long that the game loads the player record and new game data again.
+    void loadRecord()
     {
         command("network on");
         run->suspend(660);
         run->play(10);
+    }
+    /// Checks that new levels are there after an absence.
+    void expectNewLevels(int turn)
+    {
+        loadRecord();
         ASSERT_EQ(UserModel::lastReleasedLevel(), releasedLevels)
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
@@ -376,15 +390,18 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
         expectNextLevel(turn);
         if (!isMapFree())
             continue;
-        run->play(MAX_CURTAIN_SECONDS);
+        mapContents(*run); // comes from the panels after a victory to the map
         // The coins for a sign-in are only shown after the tutorial.
-        if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
+        if (!TutorialsModel::isTutorialDisplayed()) {
             ASSERT_TRUE(UserModel::current().shownCoins() == UserModel::current().coins() &&
                         !LivesModel::current().hasLivesToLand())
-                << "all coins and lives must have landed; seed " << seed << ", turn " << turn << ":\n"
+                << "all coins and lives must have landed: " << UserModel::current().shownCoins() << " of "
+                << UserModel::current().coins() << "; seed " << seed << ", turn " << turn << ":\n"
                 << history();
-        if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             expectNoFaults(MapFaults::checkControls(), turn);
+            if (!wasAccountDeleted) // the player's new id may only be known after a restart
+                expectSameMap(turn);
+        }
         if (GetParam().level == 0) // the other players did not really play their first levels
             expectSameAtServer(turn);
         if (releasedLevels > 0)

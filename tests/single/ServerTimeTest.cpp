@@ -1,7 +1,6 @@
 // Lives, offers and events use the server's time. It has to pass equally on all devices and on the server, whether the
 // game is open or not, and whatever the device's own clock says.
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/Awards.h"
@@ -12,6 +11,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "native/Ads.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 
 namespace {

@@ -2,7 +2,6 @@
 // server has responded, and are interrupted. In the end each player must have their own progress, on the device and on
 // the server.
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProductEvent.h"
@@ -15,6 +14,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/Setting.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controller/StatsController.h"
 #include "managers/StorageManager.h"
+#include "services/StatsController.h"
 
 #include <vector>
 

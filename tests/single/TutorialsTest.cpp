@@ -1,10 +1,9 @@
 // Opens each tutorial in the running game, and tests what happens when the player reacts to it in different ways.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
+#include "PanelFaults.h"
 #include "Progress.h"
 #include "codec/Pixels.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/LiveOpsEvent.h"
@@ -19,8 +18,10 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
+#include "model/TutorialStep.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
-#include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
@@ -45,6 +46,10 @@ constexpr std::pair<Reaction, const char*> REACTIONS[] = {
     {Reaction::TAPS_OUTSIDE, "taps_outside"},         {Reaction::TAPS_REPEATEDLY, "taps_repeatedly"},
     {Reaction::PRESSES_BACK, "presses_the_back_key"}, {Reaction::ROTATES_DEVICE, "rotates_the_device"}};
 
+/// The size of the window for each reaction, so that all tutorials are tested on phones and tablets, wide and upright.
+constexpr std::pair<int, int> WINDOW_SIZES[] = {{540, 960}, {768, 1024}, {1024, 768},
+                                                {540, 960}, {1170, 540}, {540, 1170}};
+
 struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction, const char*>> {
     LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
     std::set<std::string> seenTutorials;
@@ -54,6 +59,10 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
     {
         GameTest::SetUp();
         Random::current().seed(1);
+        const auto& [width, height] = WINDOW_SIZES[static_cast<size_t>(GetParam().first)];
+        Window::current().resize(width, height);
+        UserModel::current().setLocale("de"); // the language with the longest texts
+        run->play(1);
     }
 
     static TutorialVO stepOf(const TutorialPanel& tutorial) { return tutorial.initObj.as<TutorialInit>().step; }
@@ -123,6 +132,38 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
                 EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slotsBounds()).isEmpty()) << number;
     }
 
+    /// Checks that the message of a tutorial about a panel is on the screen, and that it covers neither the highlights
+    /// nor a text of the panel. Labels of buttons don't count, since only highlighted buttons can be tapped.
+    static void checkMessagePlace(const TutorialPanel& tutorial)
+    {
+        constexpr double SHADOW_WIDTH = 12;
+        const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
+        if (!panel)
+            return;
+        const auto& view = dynamic_cast<const Container&>(*tutorial.childByName("tutorialMessage"));
+        for (const std::string& fault : PanelFaults::find(view))
+            ADD_FAILURE() << fault;
+        const Rect picture = view.bounds(Context::stage());
+        const Rect message{picture.x + SHADOW_WIDTH, picture.y + SHADOW_WIDTH, picture.width - 2 * SHADOW_WIDTH,
+                           picture.height - 2 * SHADOW_WIDTH};
+        EXPECT_EQ(unite(AlignUtil::stageRect(), message), AlignUtil::stageRect());
+        for (const BubbleVO& bubble : stepOf(tutorial).bubbles)
+            EXPECT_TRUE(intersect(message, bubble.bounds).isEmpty()) << "it covers a highlight";
+        expectNoTextBelow(message, *panel);
+    }
+    static void expectNoTextBelow(const Rect& message, const DisplayObject& view)
+    {
+        if (!view.isVisible() || dynamic_cast<const Button*>(&view))
+            return;
+        if (const auto* text = dynamic_cast<const TextField*>(&view)) {
+            const Rect letters = text->matrixTo(nullptr).boundsOf(PanelFaults::letterBounds(*text));
+            EXPECT_TRUE(intersect(message, letters).isEmpty()) << "it covers " << text->text();
+        }
+        if (const auto* container = dynamic_cast<const Container*>(&view))
+            for (const Ref<DisplayObject>& child : container->children())
+                expectNoTextBelow(message, *child);
+    }
+
     void testTutorial(const TutorialPanel& tutorial)
     {
         const TutorialVO step = stepOf(tutorial);
@@ -139,6 +180,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return;
         checkArrowsAndSigns();
+        checkMessagePlace(tutorial);
         const std::string before = describeGame();
         const Point sentence = textCenter(tutorial);
         const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
@@ -184,6 +226,8 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
             break;
         }
         run->play(0.2);
+        if (const TutorialPanel* rotated = MapPlayer::shownTutorial(); rotated && deed == Reaction::ROTATES_DEVICE)
+            checkMessagePlace(*rotated);
         const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOptional;
         if (deed == Reaction::ROTATES_DEVICE || !isClosedByTap) {
             EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it must stay open";
@@ -328,7 +372,7 @@ TEST_P(TutorialsTest, tutorials_at_a_gate_whose_houses_are_not_won)
 TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
 {
     for (const bool isReady : {false, true}) {
-        GameTest::SetUp();
+        SetUp();
         win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
         for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI})
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house, .score = 500, .stars = 1});
@@ -418,7 +462,7 @@ TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
         if (world > 1 && world % std::size(REACTIONS) != static_cast<size_t>(GetParam().first))
             continue;
         SCOPED_TRACE(world);
-        GameTest::SetUp();
+        SetUp();
         Progress::releaseLevels();
         const int last = LevelsModel::current().getMaxLevelForMap(world);
         Progress::winLevelsUpTo(last);
@@ -469,7 +513,7 @@ TEST_P(TutorialsTest, warnings_before_the_stage_of_an_event_is_reset)
              EXPECT_TRUE(run->tap("closeButton"));
          }}};
     for (const auto& [tutorial, leave] : cases) {
-        GameTest::SetUp();
+        SetUp();
         ExampleEvents::startEvent(ExampleEvents::TRAINING_ID, 5);
         LiveOpsModel::current().openEvent(ExampleEvents::TRAINING_ID);
         run->play(6);
@@ -604,6 +648,22 @@ TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_abou
     for (int moment = 0; moment < 20; ++moment, run->play(0.05))
         EXPECT_LT(brightness(), (dark + bright) / 2) << moment;
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_2_helper"));
+}
+
+TEST_F(TutorialDisplayTest, the_highlight_follows_a_panel_that_moves)
+{
+    Progress::winLevelsUpTo(1);
+    SetupMap::FIRST_RUN = false;
+    run->loadPanelAssets();
+    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 2);
+    run->play(2);
+    ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_play"));
+    auto* panel = PopUpManager::current().getPanel<LevelStartPanel>();
+    panel->setY(panel->y() + 50);
+    run->play(0.3);
+    ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_play"));
+    EXPECT_EQ(MapPlayer::shownTutorial()->initObj.as<TutorialInit>().step.bubbles.front().bounds,
+              panel->getPlayButtonAsTutorialBubble().bounds);
 }
 
 /// The tutorial's text speaks of "this tile", so only one may be highlighted.

@@ -4,7 +4,6 @@
 //
 //     KELMARA_LEAVE=NAME build/play/tests/single_tests --gtest_filter='UpdateTest.*kill*'
 #include "LevelPlayer.h"
-#include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/SoundEvent.h"
@@ -19,6 +18,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
+#include "services/CallsMap.h"
 #include "single/PlayerSummary.h"
 
 #include <cstdlib>

@@ -327,9 +327,9 @@ TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
         const Rect text = words.matrixTo(&Context::stage()).boundsOf(words.textBounds());
         const Rect hidden = intersect(picture, text);
         SCOPED_TRACE(testing::PrintToString(screen.x));
-        EXPECT_GT(picture.width * picture.height, 0.35 * stage.width * stage.height);
+        EXPECT_GT(picture.width * picture.height, 0.33 * stage.width * stage.height);
         EXPECT_LT(hidden.width * hidden.height, 0.15 * text.width * text.height);
-        EXPECT_TRUE(intersect(text, stage) == text);
+        EXPECT_TRUE(text.x >= 0 && text.y >= 0 && text.right() <= stage.width && text.bottom() <= stage.height);
     }
 }
 

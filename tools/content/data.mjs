@@ -18,6 +18,7 @@ import { houseOf } from './levels/world.mjs';
 import * as levels from './levels.mjs';
 import * as maps from './maps.mjs';
 import * as hitAreas from './hitAreas.mjs';
+import * as lights from './lights.mjs';
 import * as sound from './sound.mjs';
 import * as texts from './texts.mjs';
 
@@ -27,7 +28,7 @@ const isForServer = name => name.startsWith('SERVER_')
     || ['CONFIG', 'EXPERIENCE_LEVELS', 'HELPERS', 'LOCKS', 'ZONE_TREASURE_DATA'].includes(name);
 
 const TABLES_FOLDER = 'parts/data/', LAYOUTS_FOLDER = 'parts/layout/';
-const TABLE_MODULES = [levels, maps, hitAreas, sound, texts];
+const TABLE_MODULES = [levels, lights, maps, hitAreas, sound, texts];
 const SCHEMA = new URL('./tables/schema.json', import.meta.url), LAYOUT_SCHEMA = new URL('./layout/schema.json', import.meta.url);
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..');
 

@@ -124,7 +124,7 @@ test('the schema of the tables has the same names as the code', () => {
         ['AdMediationModel.h', / AD_\w+ = "(\w+)"/g, placement.enum],
         ['ProductCatalogue.h', /_TYPE = "(\w+)"/g, Object.keys(SERVER_PRODUCTS.properties)],
         ['ProductCatalogue.h', /SALE_\w+ = "(\w+)"/g, ['coinsPanel', 'specialOffer'].flatMap(shelf => SERVER_PRODUCTS.properties[shelf].properties.sale.enum)],
-        ['vos/LiveOpVO.h', /TYPE_\w+ = "(\w+)"/g, event.properties.type.enum],
+        ['../records/LiveOpVO.h', /TYPE_\w+ = "(\w+)"/g, event.properties.type.enum],
     ]) {
         const known = [...fs.readFileSync(path.join(source, 'model', header), 'utf8').matchAll(constants)].map(([, name]) => name);
         assert.deepEqual([...names].sort(), known.sort(), header);

@@ -2,9 +2,8 @@
 
 #include "LevelPlayer.h"
 #include "RandomPlayer.h"
+#include "ScreenContents.h"
 #include "app/Application.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "display/Stage.h"
 #include "events/HelperEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -16,8 +15,11 @@
 #include "model/ProductsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 #include "ui/Button.h"
 #include "ui/Panel.h"
+#include "utils/StringUtil.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 #include "view/game/Board.h"
 #include "view/game/systems/EndingSystem.h"
@@ -86,6 +88,7 @@ void LevelMonitor::check(double seconds)
         !Application::current().isActive())
         return;
     checkTime(seconds);
+    checkClock(seconds);
     checkNotStuck(seconds);
     checkCoins(seconds);
     checkAlerts();
@@ -113,7 +116,7 @@ void LevelMonitor::checkAlerts()
 void LevelMonitor::onStart()
 {
     _attemptEndCount = 0;
-    _boardCoveredSeconds = _stuckSeconds = 0;
+    _boardCoveredSeconds = _wrongClockSeconds = _stuckSeconds = 0;
     _boughtBooster.clear();
     resetCoins();
 }
@@ -132,6 +135,17 @@ void LevelMonitor::checkTime(double seconds)
     } else if ((_boardCoveredSeconds += seconds) > 2 && timeLeft < _timeLeftWhenCovered - 1)
         reportFault("time runs although the board is covered by " +
                     describe(Context::stage().hitTest(AlignUtil::screenCenter())));
+}
+
+/// The clock has to show the time left. Won seconds are only added when they have flown there, which takes a moment.
+void LevelMonitor::checkClock(double seconds)
+{
+    constexpr double MAX_FLIGHT_SECONDS = 5;
+    const GameModel& game = GameModel::current();
+    const std::string time = StringUtil::formatTime(game.timeLeft());
+    _wrongClockSeconds = game.isInfinityTime() || ScreenContents::hasText(time) ? 0 : _wrongClockSeconds + seconds;
+    if (_wrongClockSeconds > MAX_FLIGHT_SECONDS)
+        reportFault("the clock does not show the time left, " + time);
 }
 
 // ---- possible actions

@@ -10,9 +10,9 @@
 struct HelperEvent;
 struct ProductEvent;
 
-/// Checks levels while they are played, and reports faults: time runs although the board is covered; an attempt ends
-/// twice or without a visible reason; the player can't do anything but give up; coins are spent without a result or
-/// without a visible price.
+/// Checks levels while they are played, and reports faults: time runs although the board is covered; the clock does not
+/// show the time left; an attempt ends twice or without a visible reason; the player can't do anything but give up;
+/// coins are spent without a result or without a visible price.
 class LevelMonitor : public Owner {
 public:
     LevelMonitor();
@@ -35,6 +35,7 @@ private:
     std::set<std::string_view> _openAlerts; // alerts that were open at the last check
     double _boardCoveredSeconds = 0;        // 0 while the board takes taps
     int _timeLeftWhenCovered = 0;           // the level's remaining time when the board was covered
+    double _wrongClockSeconds = 0;          // seconds for which no text has shown the remaining time
     double _stuckSeconds = 0;               // seconds for which the player could do nothing
     int _coins = 0;
     int _expectedLivesPrice = 0; // coins that will be spent when the server has answered an order of lives
@@ -43,6 +44,7 @@ private:
 
     void reportFault(const std::string& fault);
     void checkTime(double seconds);
+    void checkClock(double seconds);
     void checkNotStuck(double seconds);
     void checkCoins(double seconds);
     void checkAlerts();

@@ -1,8 +1,6 @@
 #include "LevelPlayer.h"
 
 #include "RandomPlayer.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "display/Stage.h"
 #include "events/GameInit.h"
 #include "events/ScreenEvent.h"
@@ -10,6 +8,8 @@
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 #include "time/Clock.h"
 #include "touch/Touches.h"
 #include "ui/Button.h"

@@ -2,10 +2,10 @@
 
 #include "app/Application.h"
 #include "codec/Pixels.h"
-#include "controller/Context.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
 #include "ui/TouchSheet.h"

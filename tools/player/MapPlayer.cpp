@@ -2,8 +2,6 @@
 
 #include "RandomPlayer.h"
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
 #include "display/Stage.h"
 #include "events/MapEvent.h"
 #include "managers/PopUpManager.h"
@@ -14,6 +12,8 @@
 #include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"

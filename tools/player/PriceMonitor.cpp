@@ -1,11 +1,11 @@
 #include "PriceMonitor.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/OpenAlertEvent.h"
+#include "events/PendingAction.h"
 #include "events/UserEvent.h"
-#include "model/PendingAction.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "text/TextField.h"
 #include "time/Clock.h"
 #include "touch/Touch.h"

@@ -1,9 +1,9 @@
 #include "Progress.h"
 
 #include "controller/CheatController.h"
-#include "controller/Context.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 
 void Progress::winLevelsUpTo(int levelNo)
 {

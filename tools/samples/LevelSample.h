@@ -1,13 +1,13 @@
 #pragma once
 
 #include "GameSample.h"
-#include "controller/StatsController.h"
 #include "events/GameEvent.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/StatsController.h"
 #include "view/game/Board.h"
 #include "view/game/elements/CometTail.h"
 #include "view/game/elements/TileClips.h"

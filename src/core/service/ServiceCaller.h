@@ -64,6 +64,7 @@ public:
     /// Sets the player's current access token for the social network. The token is never stored: it is inserted into
     /// the calls that need it when they are sent.
     void setToken(const std::string& token) { _token = token; }
+    const std::string& token() const { return _token; }
 
     /// Sends a request immediately, even if calls are queued. `onError` is called if there is no answer, if it is no
     /// JSON, empty, 0 or false, or contains an `error`, or if another player signs in before it arrives.

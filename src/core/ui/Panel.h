@@ -69,6 +69,8 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
+    /// Moves a child directly above the background (`support`), and so below the header.
+    void moveAboveSupport(DisplayObject& child) { moveChild(child, *indexOf(*support) + 1); }
     /// Gives the background (`support`) the size in a layout entry, for example because the panel has one more button,
     /// and positions the panel.
     void resizeBackground(const std::string& entry);

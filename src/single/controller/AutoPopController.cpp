@@ -1,17 +1,13 @@
 #include "controller/AutoPopController.h"
 
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/FunnelController.h"
 #include "controller/LoadController.h"
-#include "controller/ScreensMap.h"
 #include "events/AdEvent.h"
+#include "events/AttemptEvent.h"
 #include "events/DialogueEvent.h"
 #include "events/MapCharacterInit.h"
 #include "events/MapEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
-#include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
@@ -32,10 +28,12 @@
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/FunnelController.h"
+#include "services/ScreensMap.h"
 #include "time/Clock.h"
 #include "time/Random.h"
-#include "touch/Touches.h"
-#include "tween/Tween.h"
 
 #include <algorithm>
 #include <ctime>
@@ -100,9 +98,18 @@ bool isSameDay(int64_t unixTime, int64_t other)
 
 } // namespace
 
-AutoPopController::AutoPopController(EventSender& dispatcher) : _dispatcher(dispatcher)
+AutoPopController::AutoPopController(EventSender& dispatcher)
+    : MapQueue(dispatcher,
+               [] { return TutorialsModel::isTutorialDisplayed() || LoadController::current().isWaitingForServer(); })
 {
-    listen(dispatcher, ScreenEvent::ON_HIDE, &AutoPopController::clearIdleQueue);
+    listen(dispatcher, AttemptEvent::RECORDED, &AutoPopController::onAttemptRecorded);
+}
+
+/// A live event may have disappeared during the attempt. Then its map can't be shown.
+void AutoPopController::onAttemptRecorded(const GameEndVO& game)
+{
+    if (game.mode != GameModel::LIVE_OP_MODE || LiveOpsModel::current().currentLevelData())
+        registerGameEndData(game);
 }
 
 void AutoPopController::setRules(const Value& rules)
@@ -133,99 +140,7 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
         _dispatcher.send(UserEvent::RECORD_OUTDATED); // loads the friends' progress again, which may have changed
 }
 
-// ---- queue
-
-AutoPopController::QueuePause AutoPopController::pauseQueue()
-{
-    QueuePause pause = _queuePause.lock();
-    if (!pause)
-        _queuePause = pause = std::make_shared<bool>();
-    _queueTimer.stop();
-    _queueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runEventQueue);
-    _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
-    return pause;
-}
-
-void AutoPopController::delayIdleQueue(double seconds)
-{
-    _idleQueueStartTime = std::max(_idleQueueStartTime, Clock::current().seconds() + seconds);
-}
-
-/// Shows all due entries within one frame, until one of them opens a panel, changes the screen or pauses the queue. So
-/// the next panel opens as soon as the last one closes, and the modal background stays visible between them.
-void AutoPopController::runEventQueue()
-{
-    _queueTimer.stop();
-    if (hasEvents()) {
-        while (!_eventQueue.empty() && !isQueuePaused() && PopUpManager::current().panelsNo() == 0 &&
-               !ScreensManager::current().isChanging()) {
-            const Entry next = std::move(_eventQueue.front());
-            _eventQueue.pop_front();
-            if (next.isDue())
-                next.show();
-        }
-        _queueTimer.stop();
-        _queueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runEventQueue);
-    }
-    _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
-}
-
-void AutoPopController::showFirstAfterDelay(double seconds, std::function<void()> show)
-{
-    _eventQueue.push_front({[] { return true; }, std::move(show)});
-    later(seconds, [pause = pauseQueue()] {});
-}
-
-void AutoPopController::showWhenIdle(std::function<void()> show)
-{
-    addToIdleQueue({{}, std::move(show)});
-}
-
-void AutoPopController::showPanelWhenIdle(std::function<bool()> isDue, std::function<void()> show)
-{
-    addToIdleQueue({std::move(isDue), std::move(show)});
-}
-
-void AutoPopController::addToIdleQueue(Entry entry)
-{
-    _idleQueue.push_back(std::move(entry));
-    if (!_idleQueueTimer.isRunning())
-        _idleQueueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
-}
-
-void AutoPopController::runIdleQueue()
-{
-    if (!_idleQueue.empty() && isIdle())
-        showNextIdleEntry();
-    _idleQueueTimer.stop(); // the entry that was just shown may have started this timer again
-    if (!_idleQueue.empty())
-        _idleQueueTimer = timer(std::chrono::milliseconds(QUEUE_CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
-}
-
-/// Waits while a panel is still closing, since it may open another panel or start a level.
-void AutoPopController::showNextIdleEntry()
-{
-    const Entry next = _idleQueue.front();
-    const bool isPanel{next.isDue}, isDue = !isPanel || next.isDue();
-    if (isDue && PopUpManager::current().isAnyPanelVisible()) {
-        if (isPanel)
-            PopUpManager::current().restartBackgroundFadeOut();
-        return;
-    }
-    _idleQueue.pop_front();
-    if (isDue)
-        next.show();
-}
-
-/// Nothing opens while the player touches the screen, for instance to drag the map.
-bool AutoPopController::isIdle() const
-{
-    const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    return !hasEvents() && Clock::current().seconds() >= _idleQueueStartTime &&
-           std::ranges::none_of(Touches::current().touches(), isFinger) && PopUpManager::current().panelsNo() == 0 &&
-           !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
-           !LoadController::current().isWaitingForServer();
-}
+// ---- contents of the queue
 
 void AutoPopController::repeatLaunchOffers()
 {
@@ -239,17 +154,6 @@ void AutoPopController::repeatLaunchOffers()
         runEventQueue();
     });
 }
-
-void AutoPopController::clearPendingEvents(bool checkMapAvailable)
-{
-    _eventQueue.clear();
-    _queuePause.reset();
-    _queueTimer.stop();
-    if (checkMapAvailable)
-        _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
-}
-
-// ---- contents of the queue
 
 void AutoPopController::showAutoPopElementsForce()
 {

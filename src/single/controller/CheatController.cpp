@@ -1,7 +1,5 @@
 #include "controller/CheatController.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
@@ -9,6 +7,8 @@
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "model/vos/LevelResult.h"
+#include "records/LevelResult.h"
 #include "time/Timer.h"
 
 #include <map>

@@ -2,12 +2,12 @@
 
 #include "codec/Amf3.h"
 #include "codec/Zlib.h"
-#include "controller/AssetsMap.h"
-#include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/StorageManager.h"
+#include "model/AssetsMap.h"
 #include "model/LevelsModel.h"
+#include "services/FunnelController.h"
 #include "work/Workers.h"
 
 namespace {

@@ -2,14 +2,11 @@
 
 #include "controller/AppleSignInManager.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
 #include "controller/CheatController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
+#include "controller/LevelEndAnimations.h"
 #include "controller/LoadController.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
-#include "controller/StatsController.h"
 #include "managers/AnimationsManager.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -46,7 +43,10 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
-#include "systems/attempt/LevelEndAnimations.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/StatsController.h"
 
 /// Services are created in this order, so each constructor can use the services above it.
 struct InjectorMap::Services {

@@ -1,20 +1,14 @@
 #include "controller/LoadController.h"
 
-#include "GameBase.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AppleSignInManager.h"
-#include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
 #include "controller/Restoration.h"
-#include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
-#include "controller/StatsController.h"
 #include "events/GameEvent.h"
+#include "events/NativeStageEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/ServiceErrorEvent.h"
@@ -23,12 +17,18 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/AssetsMap.h"
 #include "model/Awards.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/UncheckedPurchases.h"
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
-#include "systems/store/UncheckedPurchases.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
 #include "ui/Panel.h"
@@ -81,6 +81,8 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::REQUEST_RECORD, &LoadController::onRecordRequested);
     listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronize);
     listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
+    dispatcher.addListener<UserEvent>(UserEvent::PLAYER_LEAVES, *this,
+                                      [](const UserEvent&) { Awards::finishPendingAwards(); });
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
     // the server may have signed the player in even though its answer was lost
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeWithServerLater);

@@ -7,6 +7,7 @@
 #include "controller/GameDataSource.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
+#include "services/GameSettings.h"
 #include "time/Timer.h"
 
 #include <functional>
@@ -42,8 +43,8 @@ public:
     };
     void setStartView(StartView& screen) { _startView = &screen; }
 
-    /// The current player record came from the server, not only from the device.
-    inline static Static<bool> IS_ENDPOINT_INITED{false};
+    /// Only this class changes it. Classes that can't include this one read it in `GameSettings`.
+    inline static Static<bool>& IS_ENDPOINT_INITED = GameSettings::IS_ENDPOINT_INITED;
     /// The assets that every screen needs are loaded, including those of alerts.
     inline static Static<bool> ASSETS_LOADED{false};
     inline static Static<bool> FIRST_LEVEL_ASSETS_LOADED{false};

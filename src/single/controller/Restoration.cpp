@@ -1,13 +1,13 @@
 #include "controller/Restoration.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "managers/StorageManager.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
-#include "model/vos/UserVO.h"
+#include "records/UserVO.h"
 #include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/UserVO.h"
+#include "records/UserVO.h"
 
 /// Restores a player record that the server has lost but the device still has. The stored progress is reported to the
 /// server with the same calls that reported it first. What only the server stores, such as live events, starts anew.

@@ -1,11 +1,9 @@
 #include "controller/SetupMap.h"
 
-#include "app/Application.h"
 #include "app/Renderer.h"
 #include "controller/CheatController.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
+#include "controller/InitLocalNotifications.h"
+#include "controller/InitPushNotifications.h"
 #include "events/UserEvent.h"
 #include "managers/AnimationsManager.h"
 #include "managers/AssetsManager.h"
@@ -14,16 +12,18 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/AdMediationModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/FeaturesProfileModel.h"
 #include "model/ItemsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
-#include "model/vos/FriendVO.h"
 #include "native/AppRating.h"
-#include "notifications/InitLocalNotifications.h"
-#include "notifications/InitPushNotifications.h"
+#include "records/FriendVO.h"
 #include "service/ServiceCaller.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "ui/GenericAlert.h"
 #include "ui/LinearProgress.h"
 #include "ui/ToolTip.h"
@@ -31,15 +31,6 @@
 #include "ui/TweenedTextField.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
-
-constexpr const char* BUYER_FIELD = "isBuyer"; // in the player record
-
-std::string SetupMap::launchParameter(const std::string& name)
-{
-    const auto& settings = Application::current().launchParameters();
-    const auto found = settings.find(name);
-    return found == settings.end() ? "" : found->second;
-}
 
 void SetupMap::basicSetup()
 {
@@ -62,6 +53,7 @@ void SetupMap::gameSetup()
     ScreensManager::CHANGE_SCREEN_DELAY = 0.7;
     LivesModel::ENABLE_LOCAL_NOTIFICATIONS = true;
     CrossPromotionModel::ENABLE_CROSS_PROMOTION = true;
+    PendingAction::IS_AD_OPEN = [] { return AdMediationModel::current().isAdOpen(); };
 }
 
 void SetupMap::genericSetup()
@@ -127,7 +119,7 @@ void SetupMap::applyGameData(const Value& data)
 void SetupMap::loadStoredPlayer()
 {
     StorageManager& storage = StorageManager::current();
-    IS_BUYER = static_cast<bool>(storage.getUserData()[BUYER_FIELD]);
+    restoreBuyer();
     DataReaders::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
     AssetsManager::DATA_REV = storage.gameDataRev();
@@ -153,12 +145,6 @@ void SetupMap::loadPlayer(const Value& answer)
         } catch (const std::exception& error) {
             LogUtil::log(name, error.what());
         }
-}
-
-void SetupMap::setBuyer(bool isBuyer)
-{
-    IS_BUYER = isBuyer;
-    StorageManager::current().getUserData().set(BUYER_FIELD, isBuyer);
 }
 
 void SetupMap::setGenericAlertAppearance()

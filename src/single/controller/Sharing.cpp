@@ -1,21 +1,17 @@
 #include "controller/Sharing.h"
 
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
-#include "model/FriendsModel.h"
-#include "model/HelpersModel.h"
-#include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 
 #include <map>
 
 namespace {
 
-constexpr const char* INVITATION = "invitation";                 // uses the same request dialog as gifts
 constexpr const char* PERMISSION_FIELD = "hasPublishPermission"; // in the player record
 constexpr const char* PERMISSIONS_PATH = "/me/permissions";
 
@@ -45,17 +41,18 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
 // ---- gifts
 
 void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
-                        std::function<void(bool isInSentBatch)> onEnd)
+                        std::function<void(bool isInSentBatch)> onEnd,
+                        std::function<bool(const std::string& userId)> canGet)
 {
     friends.resize(std::min(friends.size(), MAX_FRIENDS));
-    _gifts.push_back({gift, std::move(friends), std::move(onEnd)});
+    _gifts.push_back({gift, std::move(friends), std::move(onEnd), std::move(canGet)});
     if (_gifts.size() == 1)
         showGiftRequest();
 }
 
 void Sharing::inviteFriends(std::vector<std::string> friends)
 {
-    sendGifts(INVITATION, std::move(friends));
+    sendGifts("", std::move(friends)); // uses the same dialog as gifts
 }
 
 /// Friends who have received a life from elsewhere while this gift was in the queue are left out.
@@ -64,13 +61,13 @@ void Sharing::showGiftRequest()
     if (_gifts.empty())
         return;
     Gift& gift = _gifts.front();
-    if (gift.name == HelpersModel::LIFE_GIFT)
-        std::erase_if(gift.friends, [](const std::string& id) { return !FriendsModel::current().canSendLife(id); });
+    if (gift.canGet)
+        std::erase_if(gift.friends, [&gift](const std::string& id) { return !gift.canGet(id); });
     if (gift.friends.empty() || !SocialLogin::current().isSupported())
         return finishGiftRequest(false);
     SocialLogin& network = SocialLogin::current();
     const LangManager& texts = LangManager::current();
-    if (gift.name == INVITATION)
+    if (gift.name.empty())
         return network.showRequestDialog({.title = texts.getLang("panel_inviteFriends_title"),
                                           .message = texts.getLang("panel_inviteFriends_subtitle"),
                                           .data = "",
@@ -87,16 +84,9 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
     if (_gifts.empty() || event.requestId.empty())
         return finishGiftRequest(false);
     const Gift& gift = _gifts.front();
-    if (gift.name == INVITATION) {
-        FriendsModel::current().markInvited(gift.friends);
-        return finishGiftRequest(true);
-    }
-    const Value friends = toValue(gift.friends);
-    CallsMap& calls = CallsMap::current();
-    calls.sendGift(friends, gift.name);
-    if (gift.name == HelpersModel::LIFE_GIFT)
-        calls.sendLives(friends);
-    FriendsModel::current().sendLifeCooldown(gift.friends);
+    if (!gift.name.empty())
+        CallsMap::current().sendGift(toValue(gift.friends), gift.name);
+    _dispatcher.send(UserEvent::GIFT_SENT, {gift.name, gift.friends});
     finishGiftRequest(true);
 }
 
@@ -125,7 +115,7 @@ void Sharing::share(const std::string& type, std::initializer_list<std::pair<std
 
 void Sharing::shareAction(const std::string& action, std::string_view what, int value)
 {
-    post(action, Value::record({{"action", action}, {what, value}, {"token", UserModel::current().token()}}));
+    post(action, Value::record({{"action", action}, {what, value}, {"token", Context::token()}}));
 }
 
 void Sharing::post(const std::string& type, const Value& body)

@@ -15,9 +15,11 @@ public:
     static constexpr size_t MAX_FRIENDS = 50; // who can receive the same gift at once
 
     /// For each gift, the social network's own dialog asks the player for confirmation. Several gifts are asked about
-    /// one after the other. Friends beyond `MAX_FRIENDS` are left out. `onEnd` is called when the dialog has closed.
+    /// one after the other. Friends beyond `MAX_FRIENDS` are left out, and those for whom `canGet` returns false when
+    /// the dialog opens. `onEnd` is called when the dialog has closed.
     void sendGifts(const std::string& gift, std::vector<std::string> friends,
-                   std::function<void(bool isInSentBatch)> onEnd = {});
+                   std::function<void(bool isInSentBatch)> onEnd = {},
+                   std::function<bool(const std::string& userId)> canGet = {});
     /// Invites friends to the game, after the same confirmation.
     void inviteFriends(std::vector<std::string> friends);
 
@@ -47,9 +49,10 @@ protected:
 
 private:
     struct Gift {
-        std::string name;
+        std::string name; // empty for an invitation
         std::vector<std::string> friends;
         std::function<void(bool isInSentBatch)> onEnd;
+        std::function<bool(const std::string& userId)> canGet;
     };
     struct Post {
         std::string endpoint;

@@ -1,24 +1,20 @@
 #include "controller/SignIn.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
-#include "controller/LoadController.h"
-#include "controller/ScreensMap.h"
-#include "controller/SetupMap.h"
-#include "controller/StatsController.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
-#include "model/Awards.h"
-#include "model/FriendsModel.h"
-#include "model/HelpersModel.h"
+#include "model/UncheckedPurchases.h"
 #include "model/UserModel.h"
-#include "systems/store/UncheckedPurchases.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
+#include "services/GameSettings.h"
+#include "services/MapQueue.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 
@@ -75,7 +71,7 @@ void SignIn::loginUser()
     if (isFacebookAuthenticated())
         return onLoggedIn();
     _isDialogOpen = true;
-    network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
+    network.logIn(GameSettings::FACEBOOK_PERMISSIONS_FB);
 }
 
 void SignIn::logoutUser()
@@ -114,7 +110,7 @@ void SignIn::onLoggedIn()
 
 void SignIn::doLogin(const Login& login)
 {
-    if (SetupMap::FIRST_RUN)
+    if (GameSettings::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_LOGGED_WITH_FB);
     _lastLogin = login;
     if (Context::isRegisteredGuest())
@@ -122,7 +118,7 @@ void SignIn::doLogin(const Login& login)
     if (!isStoredOnDevice(login.userId))
         return loadNewPlayer(login);
     if (login.userId != UserModel::userId())
-        Awards::finishPendingAwards();
+        _dispatcher.send(UserEvent::PLAYER_LEAVES);
     StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
@@ -250,7 +246,7 @@ void SignIn::finishMerge(const std::string& guestId, const Login& login, int bon
     _bonusPlayerId = login.userId;
     ServiceCaller::current().setQueuePaused(false);
     StatsController::current().mobileMergeStat(guestId);
-    if (SetupMap::FIRST_RUN)
+    if (GameSettings::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
     finalizeLogin(true, record);
 }
@@ -283,17 +279,17 @@ void SignIn::deletePlayerData(const std::string& userId)
 void SignIn::showSignInBonus()
 {
     UserModel& user = UserModel::current();
-    if (_signInBonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && user.unannouncedCoins(UserModel::WELCOME) == 0))
+    if (_signInBonus <= 0 || (!GameSettings::IS_ENDPOINT_INITED && user.unannouncedCoins(UserModel::WELCOME) == 0))
         return;
     user.hideCoinsUntilAnnounced(UserModel::WELCOME, _signInBonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelWhenIdle(
-            [this] { return _signInBonus > 0; },
-            [this] {
-                UserModel::current().releaseAnnouncedCoins(UserModel::WELCOME);
-                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT,
-                                 {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
-            });
+        MapQueue::current().showPanelWhenIdle([this] { return _signInBonus > 0; },
+                                              [this] {
+                                                  UserModel::current().releaseAnnouncedCoins(UserModel::WELCOME);
+                                                  _dispatcher.send(
+                                                      OpenAlertEvent::AWARD_COIN_ALERT,
+                                                      {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
+                                              });
 }
 
 void SignIn::onMergeFailed()
@@ -354,8 +350,7 @@ void SignIn::onLoggedOut()
 {
     _lastLogin = {};
     onPlayerActivated();
-    FriendsModel::current().clearAllFriends();
-    HelpersModel::current().clearMessages();
+    _dispatcher.send(UserEvent::LOGIN_ENDED);
     if (std::exchange(_explicitLogin, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
     else

@@ -1,6 +1,5 @@
 #include "controller/SoundsMap.h"
 
-#include "controller/DataReaders.h"
 #include "events/SoundEvent.h"
 #include "events/UserEvent.h"
 #include "managers/SoundsManager.h"
@@ -9,6 +8,7 @@
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
+#include "services/DataReaders.h"
 #include "utils/DeviceUtil.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "codec/Value.h"
 #include "display/Geometry.h"
 #include "event/EventSender.h"
-#include "model/PendingAction.h"
+#include "events/PendingAction.h"
 #include "model/vos/TaskVO.h"
 #include "vos/InitObject.h"
 

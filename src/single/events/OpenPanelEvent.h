@@ -5,9 +5,9 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 #include "events/MapCharacterInit.h"
-#include "model/PendingAction.h"
-#include "model/vos/GameEndVO.h"
-#include "model/vos/TutorialVO.h"
+#include "events/PendingAction.h"
+#include "records/GameEndVO.h"
+#include "records/TutorialVO.h"
 #include "vos/InitObject.h"
 
 #include <functional>
@@ -200,7 +200,6 @@ inline constexpr EventType<OpenPanel<NoInit>> FB_CONNECTING_PANEL{"fbConnectingP
 inline constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_HELPER_PANEL{"confirmBuyHelperPanel"};
 inline constexpr EventType<OpenPanel<ConfirmBuyInit>> CONFIRM_BUY_ITEM_PANEL{"confirmBuyItemPanel"};
 inline constexpr EventType<OpenPanel<NoInit>> WELCOME_PANEL{"welcomePanel"};
-inline constexpr EventType<OpenPanel<NoInit>> LOGOUT_PANEL{"logoutPanel"};
 inline constexpr EventType<OpenPanel<PermissionsInit>> PERMISSIONS_PANEL{"permissionsPanel"};
 inline constexpr EventType<OpenPanel<TreasureInit>> TREASURE_REWARD_PANEL{"treasureRewardPanel"};
 inline constexpr EventType<OpenPanel<LevelInit>> MAP_MERCHANT_PANEL{"mapMerchantPanel"};

@@ -3,6 +3,9 @@
 #include "codec/Value.h"
 #include "event/EventSender.h"
 
+#include <string>
+#include <vector>
+
 struct UserVO;
 
 /// Events of the player and the account.
@@ -16,6 +19,12 @@ struct UserEvent {
     static constexpr EventType<UserEvent> LOGIN_WAIT_CANCELLED{
         "loginLeft"}; // the player no longer waits for the sign-in
     static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
+    /// The social network no longer knows the player. Also sent if the player has not chosen to sign out.
+    static constexpr EventType<UserEvent> LOGIN_ENDED{"loginEnded"};
+    /// Another player is about to be activated. Sent while the last one's record can still be changed.
+    static constexpr EventType<UserEvent> PLAYER_LEAVES{"playerLeaves"};
+    /// The player has reached a new experience level.
+    static constexpr EventType<UserEvent> XP_LEVEL_REACHED{"xpLevelReached"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};
     static constexpr EventType<UserEvent> FRIENDS_CHANGE{"friendsChange"};
@@ -24,6 +33,13 @@ struct UserEvent {
     static constexpr EventType<UserEvent> ACTIVE_TIME_AWARD{"activeTimeAward"};
 
     const UserVO* user = nullptr;
+
+    struct Gift {
+        std::string name = {}; // a booster or "life"; empty for an invitation to the game
+        std::vector<std::string> friends = {};
+    };
+    /// The social network has told these friends of the player's gift or invitation.
+    static constexpr EventType<Gift> GIFT_SENT{"giftSent"};
 
     /// Sent when a map opens, when the network is back, and when the store can't be used. If the game was started
     /// without the server, the player record is loaded now, while the player plays on. Otherwise only the call queue is

@@ -1,14 +1,14 @@
 #include "model/ActiveTimeBonus.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
 #include "display/Container.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
 #include "managers/ScreensManager.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "touch/Touch.h"
 
 #include <algorithm>

@@ -2,10 +2,10 @@
 
 #include "base/Current.h"
 #include "base/Static.h"
-#include "model/vos/AdPlacementVO.h"
+#include "model/ConsentFlow.h"
 #include "native/Ads.h"
+#include "records/AdPlacementVO.h"
 #include "service/Countdown.h"
-#include "systems/ads/ConsentFlow.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
 

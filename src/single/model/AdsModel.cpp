@@ -1,7 +1,7 @@
 #include "model/AdsModel.h"
 
-#include "controller/DataReaders.h"
 #include "events/AdEvent.h"
+#include "services/DataReaders.h"
 #include "time/Timer.h"
 #include "utils/ArrayUtil.h"
 #include "utils/LogUtil.h"

@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "model/vos/TriggerVO.h"
+#include "records/TriggerVO.h"
 
 struct AdEvent;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/RewardVO.h"
+#include "records/RewardVO.h"
 
 /// Gives the player rewards that the server adds to its own record by itself. They count at once, although coins and
 /// lives are shown in their bars only when a view or `landAllCoinsAndLives` lets them land there.

@@ -1,19 +1,19 @@
 #include "model/CrossPromotionModel.h"
 
 #include "codec/Json.h"
-#include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/ScreensMap.h"
-#include "controller/SetupMap.h"
-#include "controller/StatsController.h"
 #include "display/Image.h"
 #include "events/CrossPromoEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/GameSettings.h"
+#include "services/MapQueue.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
@@ -111,13 +111,13 @@ void CrossPromotionModel::readGames(const std::string& document)
     }
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
-    if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelWhenIdle(
-            [this] { return !_wasPanelShownOnMap && hasPromoGames(START_GAME_SLOT); },
-            [this] {
-                _wasPanelShownOnMap = true;
-                _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
-            });
+    if (!GameSettings::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        MapQueue::current().showPanelWhenIdle([this] { return !_wasPanelShownOnMap && hasPromoGames(START_GAME_SLOT); },
+                                              [this] {
+                                                  _wasPanelShownOnMap = true;
+                                                  _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
+                                                                   {.initObj = {.slot = START_GAME_SLOT}});
+                                              });
 }
 
 void CrossPromotionModel::preloadPromoImages()

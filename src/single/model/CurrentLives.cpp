@@ -1,7 +1,7 @@
 #include "model/CurrentLives.h"
 
-#include "controller/Context.h"
 #include "service/ServerClock.h"
+#include "services/Context.h"
 
 #include <utility>
 

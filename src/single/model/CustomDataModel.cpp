@@ -1,8 +1,8 @@
 #include "model/CustomDataModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/DataReaders.h"
 #include "managers/StorageManager.h"
+#include "services/CallsMap.h"
+#include "services/DataReaders.h"
 
 static const DataReaders::PlayerReader player{
     DataReaders::PRODUCTS,

@@ -1,14 +1,14 @@
 #include "model/DailyBonusModel.h"
 
-#include "controller/DataReaders.h"
-#include "controller/SetupMap.h"
-#include "controller/StatsController.h"
 #include "events/ClockEvent.h"
 #include "events/DailyBonusEvent.h"
 #include "events/UserEvent.h"
 #include "model/Awards.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "services/DataReaders.h"
+#include "services/GameSettings.h"
+#include "services/StatsController.h"
 #include "time/Random.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
@@ -110,7 +110,7 @@ void DailyBonusModel::tick()
 void DailyBonusModel::updateConsecutiveDailyBous()
 {
     _consecutiveSpinRewards =
-        buildRewards(SetupMap::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
+        buildRewards(GameSettings::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
     _isDayCompleted = false;
 }
 
@@ -137,8 +137,8 @@ bool DailyBonusModel::tryCompleteDay()
 
 int DailyBonusModel::gatFlyCoinsCount() const
 {
-    const std::vector<int>& counts = SetupMap::IS_BUYER ? *DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS
-                                                        : *DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS;
+    const std::vector<int>& counts = GameSettings::IS_BUYER ? *DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS
+                                                            : *DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS;
     const auto day = static_cast<size_t>(_sequentialDay);
     return std::max(1, day < counts.size() ? counts[day] : *DAILY_BONUS_NUMBER_OF_COINS_FLY);
 }

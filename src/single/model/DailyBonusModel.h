@@ -4,10 +4,10 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
-#include "controller/CallsMap.h"
-#include "model/vos/DailyBonusVO.h"
-#include "model/vos/RewardVO.h"
+#include "records/DailyBonusVO.h"
+#include "records/RewardVO.h"
 #include "service/Countdown.h"
+#include "services/CallsMap.h"
 
 #include <deque>
 #include <optional>

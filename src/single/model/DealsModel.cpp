@@ -1,13 +1,13 @@
 #include "model/DealsModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
 
 static const DataReaders::PlayerReader player{DataReaders::OFFERS,
                                               [](const Value&) { DealsModel::current().getProgressiveSale(); },

@@ -1,11 +1,11 @@
 #include "model/DialoguesModel.h"
 
-#include "controller/DataReaders.h"
 #include "events/DialogueEvent.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/DataReaders.h"
 #include "text/Utf8.h"
 #include "time/Random.h"
 #include "utils/MathUtil.h"

@@ -2,7 +2,7 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "model/vos/DialogueVO.h"
+#include "records/DialogueVO.h"
 
 #include <map>
 #include <string>

@@ -1,10 +1,6 @@
 #include "model/EndGameLoopModel.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/DataReaders.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
+#include "events/AttemptEvent.h"
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/GameInit.h"
@@ -22,12 +18,16 @@
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
-#include "model/vos/RewardVO.h"
+#include "model/attempt/PredictionLevelSystem.h"
+#include "model/attempt/RigTables.h"
+#include "records/RewardVO.h"
 #include "service/ServerClock.h"
-#include "systems/attempt/LevelEndAnimations.h"
+#include "services/CallsMap.h"
+#include "services/DataReaders.h"
+#include "services/MapQueue.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "systems/board/BoardUtils.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
-#include "systems/difficulty/RigTables.h"
 #include "utils/ArrayUtil.h"
 #include "utils/MathUtil.h"
 #include "utils/Rndm.h"
@@ -262,7 +262,7 @@ void EndGameLoopModel::openStartPanel()
     _nextLevel = false;
     LivesModel& lives = LivesModel::current();
     const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
-    const bool isBusy = AutoPopController::current().hasEvents() || isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
+    const bool isBusy = MapQueue::current().hasEvents() || isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::POI_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
     if (lives.fullLives() > 0 ? !isBusy : ToolTipManager::canDo())
@@ -293,8 +293,9 @@ bool EndGameLoopModel::isSetStarted()
 void EndGameLoopModel::startGame(int levelNo)
 {
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL});
-    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
-                                     PredictionLevelSystem::rigModeNo());
+    LivesModel::current().removeLife(
+        levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _task,
+        PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(levelNo);
 }
 
@@ -312,18 +313,19 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
         onWon(score, boardLevelNo);
     else
         onLevelLost(ending, boardLevelNo);
-    AutoPopController::current().registerGameEndData({.levelNo = levelNo,
-                                                      .mode = GameModel::EGL_MODE,
-                                                      .ending = ending,
-                                                      .completed = isWon,
-                                                      .isLastLevel = isLastLevel,
-                                                      .score = score});
-    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending, score] {
-        _dispatcher.send(GameEvent::END_GAME_LOOP);
-        _dispatcher.send(GameEvent::END_GAME, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
-        _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
-                         {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP}});
-    });
+    _dispatcher.send(AttemptEvent::RECORDED, {.levelNo = levelNo,
+                                              .mode = GameModel::EGL_MODE,
+                                              .ending = ending,
+                                              .completed = isWon,
+                                              .isLastLevel = isLastLevel,
+                                              .score = score});
+}
+
+void EndGameLoopModel::leaveLevel(const GameEndVO& end)
+{
+    _dispatcher.send(GameEvent::END_GAME_LOOP);
+    _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = STARS_PER_VICTORY});
+    _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP}});
 }
 
 Value EndGameLoopModel::currentLevelReference()
@@ -433,7 +435,7 @@ void EndGameLoopModel::tick()
 {
     if (!_isMapActive)
         return;
-    if (_isEndAlertPending && !AutoPopController::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
+    if (_isEndAlertPending && !MapQueue::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
         _isEndAlertPending = false;
         _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
                          {.initObj = {.title = "alert_outOfTime_title", .error = "alert_endGameLoop_over"}});

@@ -2,10 +2,10 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "controller/PlayState.h"
 #include "model/LevelPools.h"
-#include "model/vos/EglInfoVO.h"
-#include "model/vos/UserVO.h"
+#include "records/EglInfoVO.h"
+#include "records/PlayState.h"
+#include "records/UserVO.h"
 
 #include <map>
 #include <optional>
@@ -13,6 +13,7 @@
 #include <vector>
 
 class Rndm;
+struct GameEndVO;
 
 /// The endless levels ("egl" in names and data) behind the last designed level. They come in sets that reuse designed
 /// levels. Each victory pays coins and waters the set's tree on the map; three levels of a set also give a reward. The
@@ -37,6 +38,7 @@ public:
     static bool isSetStarted();
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
+    void leaveLevel(const GameEndVO& end); // see `GameModel::leaveLevel`
     /// Identifies the level that is being played, for `restoreStoredVictory`. Returns none if it is not an endless
     /// level.
     static Value currentLevelReference();

@@ -1,15 +1,15 @@
 #include "model/EnergyModel.h"
 
-#include "controller/CallsMap.h"
 #include "events/ClockEvent.h"
 #include "events/HelperEvent.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/PendingAction.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/PendingAction.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
 
 #include <algorithm>
 
@@ -121,5 +121,5 @@ void EnergyModel::openLevelPanel(int levelNo)
     const auto canBegin = [this, event = _eventId] {
         return event == _eventId && fullEnergy() > 0 && !LiveOpsModel::current().checkTimeOut(false);
     };
-    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PendingAction>(canBegin, open)}});
+    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PendingAction>(_dispatcher, canBegin, open)}});
 }

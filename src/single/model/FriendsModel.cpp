@@ -1,14 +1,14 @@
 #include "model/FriendsModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
 #include "events/ClockEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
 
 #include <algorithm>
 
@@ -27,6 +27,8 @@ FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ClockEvent::SECOND_PASSED, &FriendsModel::tick);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &FriendsModel::onNetworkChanged);
+    listen(dispatcher, UserEvent::LOGIN_ENDED, &FriendsModel::clearAllFriends);
+    listen(dispatcher, UserEvent::GIFT_SENT, &FriendsModel::onGiftSent);
 }
 
 /// Views show no friends while the device is offline, so they have to update when it is online again.
@@ -119,10 +121,20 @@ void FriendsModel::sendLife(const std::vector<std::string>& userIds, std::functi
     std::vector<std::string> able = userIds;
     std::erase_if(able, [this](const std::string& id) { return !canSendLife(id); });
     if (!able.empty())
-        CallsMap::current().sendGifts(HelpersModel::LIFE_GIFT, able, std::move(then));
+        CallsMap::current().sendGifts(HelpersModel::LIFE_GIFT, able, std::move(then),
+                                      [this](const std::string& id) { return canSendLife(id); });
     else if (then)
         then(false);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
+}
+
+void FriendsModel::onGiftSent(const UserEvent::Gift& gift)
+{
+    if (gift.name.empty())
+        return markInvited(gift.friends);
+    if (gift.name == HelpersModel::LIFE_GIFT)
+        CallsMap::current().sendLives(toValue(gift.friends));
+    sendLifeCooldown(gift.friends);
 }
 
 void FriendsModel::sendLifeCooldown(const std::vector<std::string>& userIds)

@@ -3,7 +3,8 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "model/vos/FriendVO.h"
+#include "events/UserEvent.h"
+#include "records/FriendVO.h"
 
 #include <optional>
 #include <string>
@@ -64,6 +65,7 @@ private:
 
     void loadFriends(std::vector<FriendVO>& friends, const Value& entries);
     void onNetworkChanged();
+    void onGiftSent(const UserEvent::Gift& gift);
     void tick();
     int scoreOf(const FriendVO& one, int levelNo) const;
     std::vector<const FriendVO*> sortByScore(const std::vector<const FriendVO*>& friends, int levelNo,

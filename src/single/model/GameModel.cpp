@@ -1,11 +1,6 @@
 #include "model/GameModel.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/FunnelController.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
+#include "events/AttemptEvent.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/MapInit.h"
@@ -27,14 +22,18 @@
 #include "model/MapMerchantModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "model/attempt/CoinAwards.h"
+#include "model/attempt/PredictionLevelSystem.h"
+#include "model/attempt/RigTables.h"
+#include "model/attempt/ScoreRules.h"
+#include "model/attempt/TimeLimits.h"
 #include "service/ServerClock.h"
-#include "systems/attempt/CoinAwards.h"
-#include "systems/attempt/LevelEndAnimations.h"
-#include "systems/attempt/ScoreRules.h"
-#include "systems/attempt/TimeLimits.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/FunnelController.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "systems/board/BoardUtils.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
-#include "systems/difficulty/RigTables.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
@@ -122,8 +121,8 @@ void GameModel::startGame(int levelNo)
 
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = mode}); // creates and deals the board
 
-    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
-                                     PredictionLevelSystem::rigModeNo());
+    LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(currentAttempt()),
+                                     currentChestsNo(), PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME_LIMIT : timeLeft());
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
@@ -176,16 +175,23 @@ void GameModel::endGame(const std::string& wanted)
     const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
     if (!level)
         return;
-    const GameEndVO end = recordAttemptEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
-    LevelEndAnimations::current().showLevelEndAnimations(ending, _levelNo, [this, end, map = level->map] {
-        _dispatcher.send(GameEvent::ADS);
-        _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
-        _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = map}});
-    });
+    recordAttemptEnd(ending, *level, _matchTimes.timeToFinish(tilesLeft()));
+}
+
+void GameModel::leaveLevel(const GameEndVO& end)
+{
+    if (end.mode == EGL_MODE)
+        return EndGameLoopModel::current().leaveLevel(end);
+    if (end.mode == LIVE_OP_MODE)
+        return LiveOpsModel::current().leaveLevel(end);
+    _dispatcher.send(GameEvent::ADS);
+    _dispatcher.send(GameEvent::END_GAME, {.endType = end.ending, .score = end.score, .stars = end.stars});
+    _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
+                     {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(end.levelNo)}});
 }
 
 /// Writes all results and rewards to the player record, before any animation shows them.
-GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
+void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
 {
     UserModel& user = UserModel::current();
     const bool isWon = ending == END_SUCCESS;
@@ -197,12 +203,13 @@ GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& 
     lastResult.wasZonePassed = user.isZonePassedByLevel(_levelNo);
     lastResult.wasLevelPassed = user.isLevelFinished(_levelNo);
 
+    const double coinsMultiplier = SubscriptionModel::coinsMultiplier();
     GameEndVO end{.levelNo = _levelNo,
                   .mode = mode,
                   .ending = ending,
                   .completed = isWon,
                   .stars = stars,
-                  .prize = user.getStarsPrize(user.getStarsWon(_levelNo, stars)),
+                  .prize = user.getStarsPrize(user.getStarsWon(_levelNo, stars), coinsMultiplier),
                   .scoreDone = score >= LevelsModel::current().getLevelThreshold(1, _levelNo),
                   .tasksDone = !isPOI() && (isWon || checkTaskDone()),
                   .timeLeft = timeLeft(),
@@ -234,26 +241,27 @@ GameEndVO GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& 
         end.showFlyingItemsPanel = isPOI() || end.showChestPanel || starCoins > 0 ||
                                    (user.maxCompletedLevel() != 1 && !lastResult.chestItem.name.empty());
     }
-    user.saveUserScore(ending, {.levelNo = _levelNo,
-                                .score = score,
-                                .stars = stars,
-                                .isLost = !isWon,
-                                .isFuuu = isClose,
-                                .boosters_used = helpersUsed,
-                                .difficulty = currentChestsNo(),
-                                .rigMode = PredictionLevelSystem::rigModeNo(),
-                                .ttf = paceKept});
+    user.saveUserScore(ending,
+                       {.levelNo = _levelNo,
+                        .score = score,
+                        .stars = stars,
+                        .isLost = !isWon,
+                        .isFuuu = isClose,
+                        .boosters_used = helpersUsed,
+                        .difficulty = currentChestsNo(),
+                        .rigMode = PredictionLevelSystem::rigModeNo(),
+                        .ttf = paceKept},
+                       coinsMultiplier);
     user.hideCoinsUntilLanded(starCoins);
     if (isPOI())
         savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
-    AutoPopController::current().registerGameEndData(end);
     MapMerchantModel::current().endGame(_levelNo, isWon, isClose);
     EndGameLoopModel::current().checkToExpireRemove();
     DealsModel::current().getProgressiveSale();
     if (!isWon || isPOI())
         StatsController::current().clearRoundHash();
-    return end;
+    _dispatcher.send(AttemptEvent::RECORDED, end);
 }
 
 // ---- victories
@@ -421,6 +429,15 @@ int GameModel::attempts() const
 {
     const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // `isPOI` is false once the map is shown
     return UserModel::current().user()->attempt(_levelNo, isHouse ? 0 : _taskNo).fails + 1;
+}
+
+CurrentAttempt GameModel::currentAttempt() const
+{
+    const int task = currentChestsNo();
+    return {mode, _levelNo, task,
+            EndGameLoopModel::isSetStarted() ? EndGameLoopModel::current().attempt()
+            : LiveOpsModel::isActive()       ? LiveOpsModel::current().formatAttempt()
+                                             : UserModel::current().user()->attempt(_levelNo, task)};
 }
 
 const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
@@ -597,7 +614,10 @@ void GameModel::sendScore(int points, const std::vector<Point>& positions, int c
 
 PlayState GameModel::playState() const
 {
-    return {.attempts = _levelNo > 0 ? attempts() : 1,
+    return {.maxLevel = UserModel::current().maxCompletedLevel(),
+            .levelNo = _levelNo,
+            .levelMode = LevelsModel::current().getMode(_levelNo),
+            .attempts = _levelNo > 0 ? attempts() : 1,
             .tasks = currentTasksForStatCompleted(),
             .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
             .isRigged = PredictionLevelSystem::isRigged(),

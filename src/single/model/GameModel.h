@@ -3,14 +3,15 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "controller/PlayState.h"
 #include "event/EventSender.h"
-#include "model/vos/GameEndVO.h"
+#include "model/attempt/AttemptClock.h"
+#include "model/attempt/ChestItem.h"
+#include "model/attempt/GamePause.h"
+#include "model/attempt/MatchTimes.h"
 #include "model/vos/LevelVO.h"
-#include "systems/attempt/AttemptClock.h"
-#include "systems/attempt/ChestItem.h"
-#include "systems/attempt/GamePause.h"
-#include "systems/attempt/MatchTimes.h"
+#include "records/CurrentAttempt.h"
+#include "records/GameEndVO.h"
+#include "records/PlayState.h"
 
 #include <functional>
 #include <string>
@@ -21,15 +22,15 @@
 /// `endGame` ends the attempt. `gameStarted` stays true until the map is shown.
 class GameModel : public Owner, public Current<GameModel> {
 public:
-    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI, *EGL_MODE = "egl",
-                                *LIVE_OP_MODE = "liveOp";
+    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI,
+                                *EGL_MODE = CurrentAttempt::EGL_MODE, *LIVE_OP_MODE = CurrentAttempt::LIVE_OP_MODE;
 
     // ---- end types of an attempt
-    static constexpr const char* END_SUCCESS = "endSuccess";
-    static constexpr const char* END_TIMEOUT = "endTimeOut";
-    static constexpr const char* END_MOVESOUT = "endMovesOut";
-    static constexpr const char* END_TASKS_LOSE = "endTaskLose";
-    static constexpr const char* END_EXIT = "endExit";
+    static constexpr const char* END_SUCCESS = GameEndVO::END_SUCCESS;
+    static constexpr const char* END_TIMEOUT = GameEndVO::END_TIMEOUT;
+    static constexpr const char* END_MOVESOUT = GameEndVO::END_MOVESOUT;
+    static constexpr const char* END_TASKS_LOSE = GameEndVO::END_TASKS_LOSE;
+    static constexpr const char* END_EXIT = GameEndVO::END_EXIT;
 
     static constexpr int INFINITY_TIME = AttemptClock::INFINITY_TIME;
 
@@ -41,6 +42,8 @@ public:
     void startGame(int levelNo);
     /// The board takes taps.
     bool playing = false;
+    /// What decides how the board is dealt.
+    CurrentAttempt currentAttempt() const;
     /// The state of the attempt for reports.
     PlayState playState() const;
     /// Sends `BoardEvent::BOARD_STABLE` after a moment: no tile moves any more, so the board can decide what comes
@@ -51,6 +54,8 @@ public:
     /// Ends the attempt if its task is done or the board is empty. If the time has run out, the player is offered more.
     void performGameEnding();
     void endGame(const std::string& ending);
+    /// Called when the animations at the end of the level are over: returns to the map.
+    void leaveLevel(const GameEndVO& end);
     /// The victory is certain, although the last tiles may still move.
     bool isWon() const;
     /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
@@ -190,7 +195,7 @@ private:
     void saveVictory();
     void recordSavedVictory();
     /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
-    GameEndVO recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
+    void recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
     bool countIfCloseLoss(const std::string& ending);
     static bool isNewcomer();

@@ -1,9 +1,5 @@
 #include "model/HelpersModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -15,11 +11,14 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
-#include "model/PendingAction.h"
 #include "model/StoredAmounts.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "systems/attempt/HelperAvailability.h"
+#include "model/attempt/HelperAvailability.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "systems/board/BoardUtils.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
@@ -43,13 +42,12 @@ const DataReaders::PlayerReader player{
         HelpersModel::current().loadUserHelpers(StoredAmounts::read(stored["helpers"]));
     }};
 
-/// The booster's position in the booster bar, from the left.
+/// The booster's position in the booster bar, from the left. Boosters that are not listed here come last.
 int positionInBar(const HelperVO& helper)
 {
     constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
                                      HelpersModel::SHUFFLE, HelpersModel::UNDO};
-    const auto place = std::ranges::find(NAMES, helper.name);
-    return place == std::end(NAMES) ? 0 : static_cast<int>(place - NAMES) + 1;
+    return static_cast<int>(std::ranges::find(NAMES, helper.name) - NAMES);
 }
 
 /// Returns false for boosters that give lives or energy.
@@ -67,6 +65,7 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperStarted);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onHelperRefused);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &HelpersModel::tick);
+    listen(dispatcher, UserEvent::LOGIN_ENDED, &HelpersModel::clearMessages);
 }
 
 /// Keeps the current prices, because the game data can be loaded again during a level: there, prices may have risen,
@@ -322,7 +321,7 @@ void HelpersModel::refundUnusedHelpers()
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
-    PendingAction::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
+    UserModel::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
         if (!getHelper(name) || !isUseful(name) || isRefillUseless(name))
             return;
         if (isUsedOnBoard(name)) {

@@ -3,8 +3,8 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "model/vos/HelperVO.h"
-#include "model/vos/MessageVO.h"
+#include "records/HelperVO.h"
+#include "records/MessageVO.h"
 
 #include <string>
 #include <vector>

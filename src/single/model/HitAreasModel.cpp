@@ -1,7 +1,7 @@
 #include "model/HitAreasModel.h"
 
 #include "codec/Base64.h"
-#include "controller/DataReaders.h"
+#include "services/DataReaders.h"
 
 #include <utility>
 

@@ -1,15 +1,14 @@
 #include "model/ItemsModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
 #include "events/ItemsEvent.h"
 #include "managers/StorageManager.h"
 #include "model/LevelsModel.h"
-#include "model/PendingAction.h"
 #include "model/StoredAmounts.h"
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
+#include "services/CallsMap.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
@@ -134,8 +133,7 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         return true;
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {
-        PendingAction::waitForCoins({name, price, item->currency},
-                                    [=, this] { buyItem(name, info, amount, onBought); });
+        UserModel::waitForCoins({name, price, item->currency}, [=, this] { buyItem(name, info, amount, onBought); });
         return false;
     }
     // The server counts two items with the same `info` only once, because two devices may report the same item. A
@@ -195,13 +193,7 @@ bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
 bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const
 {
     const ItemVO* item = getItem(name);
-    if (!item)
-        return false;
-    const std::string wanted = entry + ",";
-    size_t at = item->info.find(wanted);
-    while (at != std::string::npos && at > 0 && item->info[at - 1] != ',')
-        at = item->info.find(wanted, at + 1);
-    return at != std::string::npos;
+    return item && item->hasGotIn(entry);
 }
 
 // ---- levels and zones

@@ -2,7 +2,7 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "model/vos/ItemVO.h"
+#include "records/ItemVO.h"
 
 #include <map>
 #include <optional>

@@ -1,9 +1,8 @@
 #include "model/LevelsModel.h"
 
-#include "controller/DataReaders.h"
-#include "model/ItemsModel.h"
 #include "model/Serializer.h"
 #include "model/WorldPlan.h"
+#include "services/DataReaders.h"
 
 #include <algorithm>
 #include <utility>
@@ -236,11 +235,11 @@ int LevelsModel::getLevelByItem(const std::string& item) const
     return 1;
 }
 
-std::vector<int> LevelsModel::getLevelsByItem(const std::string& item) const
+std::vector<int> LevelsModel::getLevelsByItem(const ItemVO& item) const
 {
     std::vector<int> numbers;
     for (const auto& [number, level] : _designedLevels.levels)
-        if (givesItem(level, item) && !ItemsModel::current().hasGotForLevel(item, number))
+        if (givesItem(level, item.name) && !item.hasGotIn(std::to_string(number)))
             numbers.push_back(number);
     return numbers;
 }

@@ -4,7 +4,8 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "model/DesignedLevels.h"
-#include "model/vos/MapVOs.h"
+#include "records/ItemVO.h"
+#include "records/MapVOs.h"
 
 #include <map>
 #include <string>
@@ -15,7 +16,7 @@
 /// level, functions return 0 for it, and `getMode` returns "poi" from `MIN_POI_NO` on and "normal" below.
 class LevelsModel : public Current<LevelsModel> {
 public:
-    static constexpr int MIN_POI_NO = 30000; // higher numbers belong to houses, lower ones to levels
+    static constexpr int MIN_POI_NO = LevelVO::MIN_POI_NO;
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
     static constexpr int FIRST_POI = 30001, SECOND_POI = 30004, THIRD_POI = 30007;
@@ -75,7 +76,7 @@ public:
     /// The first level whose chests contain the item; 1 if there is none.
     int getLevelByItem(const std::string& item) const;
     /// The levels in which the player can still get the item.
-    std::vector<int> getLevelsByItem(const std::string& item) const;
+    std::vector<int> getLevelsByItem(const ItemVO& item) const;
 
     /// Seconds between automatic hints; negative if there are none.
     static double getHintIntervalByLevel(int) { return -1; }

@@ -1,11 +1,5 @@
 #include "model/LiveOpsCalendar.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
 #include "events/ClockEvent.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -19,6 +13,12 @@
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/MapQueue.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
 #include "utils/MathUtil.h"
@@ -218,7 +218,7 @@ void LiveOpsCalendar::showTimeOutPanel(int eventId)
                  [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
     closePanelIf(OpenAlertEvent::NO_CURRENCY_ALERT, isForEnergy);
     closePanelIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
-    AutoPopController::current().showPanelWhenIdle(
+    MapQueue::current().showPanelWhenIdle(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
             return op && !op->isEndPanelSeen();
@@ -336,7 +336,7 @@ void LiveOpsCalendar::queueIntroPanel(int eventId) const
 {
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return; // the map does this when it opens
-    AutoPopController::current().showPanelWhenIdle(
+    MapQueue::current().showPanelWhenIdle(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
             return op && isIntroDue(*op);

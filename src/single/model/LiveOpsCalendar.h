@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/Owner.h"
-#include "controller/PlayState.h"
 #include "model/LiveOpsPictures.h"
-#include "model/vos/LiveOpVO.h"
+#include "records/LiveOpVO.h"
+#include "records/PlayState.h"
 
 #include <functional>
 #include <set>

@@ -1,9 +1,6 @@
 #include "model/LiveOpsModel.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/DataReaders.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
+#include "events/AttemptEvent.h"
 #include "events/GameEvent.h"
 #include "events/GameInit.h"
 #include "events/LiveOpsEvent.h"
@@ -20,11 +17,13 @@
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "model/attempt/PredictionLevelSystem.h"
+#include "model/attempt/RigTables.h"
 #include "service/ServerClock.h"
-#include "systems/attempt/LevelEndAnimations.h"
+#include "services/DataReaders.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "systems/board/BoardUtils.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
-#include "systems/difficulty/RigTables.h"
 #include "utils/MathUtil.h"
 #include "utils/Rndm.h"
 
@@ -244,8 +243,9 @@ void LiveOpsModel::startGame(int levelNo)
 void LiveOpsModel::payForAttempt(int levelNo) const
 {
     if (EnergyModel::useRegularLives())
-        LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
-                                         PredictionLevelSystem::rigModeNo());
+        LivesModel::current().removeLife(
+            levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _task,
+            PredictionLevelSystem::rigModeNo());
     else
         EnergyModel::current().removeEnergy();
 }
@@ -276,10 +276,9 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
         recordVictory(*level, score, boardLevelNo);
     else if (level)
         recordLoss(*level, ending, isClose, boardLevelNo);
-    if (level)
-        AutoPopController::current().registerGameEndData(
-            {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
-    LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
+    dispatcher.send(
+        AttemptEvent::RECORDED,
+        {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
     if (level && isWon && level->id == _currentOp->levelCount())
         completeCurrentEvent();
     _step = nextLevelNo();
@@ -399,10 +398,10 @@ void LiveOpsModel::completeCurrentEvent()
     dispatcher.send(LiveOpsEvent::EVENT_FINISHED);
 }
 
-void LiveOpsModel::leaveLevel(const std::string& ending) const
+void LiveOpsModel::leaveLevel(const GameEndVO& end) const
 {
     dispatcher.send(GameEvent::END_GAME,
-                    {.endType = ending, .score = GameModel::current().score, .stars = STARS_PER_VICTORY});
+                    {.endType = end.ending, .score = GameModel::current().score, .stars = STARS_PER_VICTORY});
     if (_currentOp)
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::LIVE_OP_MAP_SCREEN, LiveOpInit{_currentOp->event_id}});
     else

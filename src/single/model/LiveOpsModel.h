@@ -5,10 +5,11 @@
 #include "model/LevelPools.h"
 #include "model/LiveOpsCalendar.h"
 #include "model/vos/LevelVO.h"
-#include "model/vos/UserVO.h"
+#include "records/UserVO.h"
 
 #include <optional>
 
+struct GameEndVO;
 struct LiveOpRewardInit;
 struct ScreenEvent;
 
@@ -71,6 +72,7 @@ public:
     /// Called when the board is created. Records the time, which later decides about easy deals.
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
+    void leaveLevel(const GameEndVO& end) const; // see `GameModel::leaveLevel`
     /// Identifies the level that is being played, for `restoreStoredVictory`. Returns none if it belongs to no event.
     static Value currentLevelReference();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
@@ -113,5 +115,4 @@ private:
     void storeUnopenedChest(const LiveOpLevelVO& level) const;
     static void award(const Value& reward);
     void completeCurrentEvent();
-    void leaveLevel(const std::string& ending) const;
 };

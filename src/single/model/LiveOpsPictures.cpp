@@ -1,9 +1,9 @@
 #include "model/LiveOpsPictures.h"
 
-#include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "services/Context.h"
 
 #include <algorithm>
 
@@ -27,6 +27,11 @@ AssetsMap::Paths worldMapFiles(const LiveOpVO& event)
     return AssetsMap::getLiveOpBaseAtlases(event.artName(), event.panelArt());
 }
 
+std::string boardBackgroundName(const LiveOpVO& event)
+{
+    return event.artName() + AssetsMap::LIVE_OP_BOARD_SUFFIX;
+}
+
 bool areOnDevice(const AssetsMap::Paths& paths)
 {
     return std::ranges::all_of(paths,
@@ -43,6 +48,12 @@ LiveOpsPictures::LiveOpsPictures(EventSender& dispatcher) : _dispatcher(dispatch
 std::string LiveOpsPictures::mapBackground(const LiveOpVO& event)
 {
     return AssetsMap::getLiveOpBackgroundName(artNames(event), event.getCurrentStageNo());
+}
+
+std::string LiveOpsPictures::boardBackground(const LiveOpVO& event)
+{
+    const std::string name = boardBackgroundName(event);
+    return areOnDevice(AssetsMap::getGameBackground(name)) ? name : "";
 }
 
 AssetsMap::Paths LiveOpsPictures::eventMapFiles(const LiveOpVO& event)
@@ -75,7 +86,8 @@ void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
         if (event->isCounter())
             continue;
         _worldMapFiles.push_back(worldMapFiles(*event));
-        for (const AssetsMap::Paths& some : {_worldMapFiles.back(), eventMapFiles(*event)})
+        for (const AssetsMap::Paths& some : {_worldMapFiles.back(), eventMapFiles(*event),
+                                             AssetsMap::getGameBackground(boardBackgroundName(*event))})
             _allFiles.insert(_allFiles.end(), some.begin(), some.end());
     }
     loadDownloadedPictures();

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/Owner.h"
-#include "controller/AssetsMap.h"
-#include "model/vos/LiveOpVO.h"
+#include "model/AssetsMap.h"
+#include "records/LiveOpVO.h"
 #include "time/Timer.h"
 
 #include <memory>
@@ -28,6 +28,8 @@ public:
     /// chest is used.
     static AssetsMap::Paths chestFiles(const std::string& bundle);
     static std::string mapBackground(const LiveOpVO& event);
+    /// The picture behind the board in the event's levels. Empty if it is not on the device.
+    static std::string boardBackground(const LiveOpVO& event);
 
 private:
     EventSender& _dispatcher;

@@ -1,25 +1,25 @@
 #include "model/LivesModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/LifeEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
+#include "events/PendingAction.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
-#include "model/PendingAction.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "native/Notifications.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
 #include "utils/StringUtil.h"
@@ -71,6 +71,7 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &LivesModel::tick);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleNotificationLater);
+    listen(dispatcher, UserEvent::XP_LEVEL_REACHED, &LivesModel::refillLives);
     // without a delay, because timers don't run in the background
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleNotification);
 }
@@ -182,7 +183,7 @@ void LivesModel::openLevelPanel(const EventType<OpenPanel<LevelInit>>& startPane
     if (fullLives() > 0)
         return open();
     const auto canBegin = [this, isThere] { return fullLives() > 0 && isThere(); };
-    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PendingAction>(canBegin, open)}});
+    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PendingAction>(_dispatcher, canBegin, open)}});
 }
 
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)

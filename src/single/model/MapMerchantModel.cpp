@@ -1,8 +1,5 @@
 #include "model/MapMerchantModel.h"
 
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
 #include "events/MerchantEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
@@ -12,6 +9,9 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "utils/Fields.h"
 #include "utils/MathUtil.h"
 

@@ -2,8 +2,8 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "controller/PlayState.h"
-#include "model/vos/RewardVO.h"
+#include "records/PlayState.h"
+#include "records/RewardVO.h"
 #include "tween/Tween.h"
 
 #include <optional>

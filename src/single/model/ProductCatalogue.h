@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/ProductVO.h"
+#include "records/ProductVO.h"
 
 #include <map>
 #include <string>

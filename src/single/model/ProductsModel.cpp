@@ -1,13 +1,6 @@
 #include "model/ProductsModel.h"
 
 #include "app/Renderer.h"
-#include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/ScreensMap.h"
-#include "controller/SetupMap.h"
-#include "controller/StatsController.h"
 #include "events/GainEvent.h"
 #include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -22,11 +15,18 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
+#include "model/PlacedOrders.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/GameSettings.h"
+#include "services/MapQueue.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "systems/lives/LifeCounter.h"
-#include "systems/store/PlacedOrders.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
@@ -505,7 +505,7 @@ void ProductsModel::onPurchaseRejected(const std::string& productId, int64_t sta
 void ProductsModel::giveProductContents(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
-    SetupMap::setBuyer(true);
+    GameSettings::setBuyer(true);
     UserModel::current().creditSilently({award.coins, award.cash}, true); // `showCoinGain` plays the sound
     for (const ProductVO::Helper& each : award.helpers)
         HelpersModel::current().awardHelper(each.helper, each.amount);
@@ -582,7 +582,7 @@ void ProductsModel::showPendingCoinGain()
         UserModel::current().hideCoinsUntilAnnounced(UserModel::PURCHASE, 0);
         showCoinGain(coins);
     };
-    AutoPopController::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
+    MapQueue::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
 }
 
 void ProductsModel::notifyPaymentFailure(const std::string& productId, const std::string& code)
@@ -609,7 +609,7 @@ bool ProductsModel::shouldShowSubscription(const std::optional<GameEndVO>& game)
 {
     const UserModel& user = UserModel::current();
     const int level = user.maxCompletedLevel();
-    if (!game || game->ending == GameModel::END_SUCCESS || _hasOfferedSubscription || SetupMap::IS_BUYER ||
+    if (!game || game->ending == GameModel::END_SUCCESS || _hasOfferedSubscription || GameSettings::IS_BUYER ||
         !hasActiveProducts(SUBSCRIPTION_TYPE) || user.coins() >= NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD ||
         game->fails < NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD || level < NEW_PLAYER_DEAL_POPUP_MIN_LEVEL ||
         level > NEW_PLAYER_DEAL_POPUP_MAX_LEVEL)
@@ -627,7 +627,7 @@ void ProductsModel::showDealWhenIdle()
 {
     if (!_isDealUnseen || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
         return; // the next screen opens the panel
-    AutoPopController::current().showPanelWhenIdle(
+    MapQueue::current().showPanelWhenIdle(
         [this] { return _isDealUnseen && Context::isOnline() && ProfileModel::current().isDeal(); },
         [this] {
             _isDealUnseen = false;

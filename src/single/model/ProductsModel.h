@@ -3,10 +3,10 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "controller/Context.h"
 #include "model/ProductCatalogue.h"
+#include "model/UncheckedPurchases.h"
 #include "native/Billing.h"
-#include "systems/store/UncheckedPurchases.h"
+#include "services/Context.h"
 #include "time/Timer.h"
 
 #include <optional>

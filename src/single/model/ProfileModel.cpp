@@ -1,8 +1,5 @@
 #include "model/ProfileModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
 #include "events/ClockEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ProfileEvent.h"
@@ -12,6 +9,9 @@
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
 
 #include <algorithm>
 

@@ -1,11 +1,5 @@
 #include "model/SubscriptionModel.h"
 
-#include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/ScreensMap.h"
-#include "controller/StatsController.h"
 #include "events/ClockEvent.h"
 #include "events/MapEvent.h"
 #include "events/SubscriptionEvent.h"
@@ -17,6 +11,12 @@
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/MapQueue.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "utils/StringUtil.h"
 
 #include <algorithm>
@@ -72,8 +72,7 @@ void SubscriptionModel::setActive(const Value& subscription)
         return; // `showAwarding` stays, since today's gift may not have been shown yet
     showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
     giveDailyAward();
-    AutoPopController::current().showWhenIdle(
-        [this] { showDailyGift(); }); // if the map is open already, after all panels
+    MapQueue::current().showWhenIdle([this] { showDailyGift(); }); // if the map is open already, after all panels
 }
 
 /// Gives no gift, because only the server knows whether one is due.

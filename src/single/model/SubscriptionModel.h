@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "model/vos/SubscriptionAwardVO.h"
+#include "records/SubscriptionAwardVO.h"
 
 #include <map>
 #include <string>

@@ -1,12 +1,12 @@
 #include "model/TreasuresModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
 #include "model/Awards.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "utils/StringUtil.h"
 
 #include <algorithm>

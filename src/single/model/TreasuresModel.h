@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Current.h"
-#include "model/vos/ZoneTreasureVO.h"
+#include "records/ZoneTreasureVO.h"
 
 #include <optional>
 #include <string>

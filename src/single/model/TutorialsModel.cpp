@@ -1,19 +1,21 @@
 #include "model/TutorialsModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/DataReaders.h"
-#include "controller/FunnelController.h"
 #include "display/DisplayObject.h"
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
+#include "managers/PopUpManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
+#include "model/TutorialGeometry.h"
+#include "model/TutorialStep.h"
 #include "model/UserModel.h"
-#include "systems/tutorials/TutorialGeometry.h"
-#include "systems/tutorials/TutorialStep.h"
+#include "services/CallsMap.h"
+#include "services/DataReaders.h"
+#include "services/FunnelController.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
+#include "ui/Panel.h"
 
 #include <algorithm>
 
@@ -239,6 +241,9 @@ void TutorialsModel::openPanel(bool isSilent)
     const TutorialVO shown = prepareStep(_current->step);
     _current->touchAreas = shown.touchAreas();
     _current->isPanelOpen = true;
+    _current->panelBelow = PopUpManager::current().getTopPanel<Panel>();
+    if (_current->panelBelow)
+        _current->panelBelowMatrix = _current->panelBelow->matrix();
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
                      {.initObj = {shown, _current->event.callBack, isSilent}, .lockBackground = false});
     later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
@@ -277,10 +282,11 @@ void TutorialsModel::closeIfNotDue()
     cancelLater(&TutorialsModel::closeIfNotDue);
     if (!_current || !_current->isPanelOpen)
         return;
-    if (isDue(_current->step))
-        later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
-    else
-        hideTutorial({});
+    if (!isDue(_current->step))
+        return hideTutorial({});
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
+    if (_current->panelBelow && _current->panelBelow->matrix() != _current->panelBelowMatrix)
+        onResize(); // it may explain something on that panel, which has moved
 }
 
 void TutorialsModel::onTutorialRead(const TutorialEvent& event)

@@ -4,7 +4,7 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "events/TutorialEvent.h"
-#include "model/vos/TutorialVO.h"
+#include "records/TutorialVO.h"
 
 #include <deque>
 #include <map>
@@ -75,6 +75,8 @@ private:
         std::vector<BubbleVO> touchAreas = {}; // where touches reach the game
         bool isPanelOpen = false;              // its panel is open; only then the step can be closed
         bool isRead = false;                   // there was time to read it, or the player has followed it
+        Weak<DisplayObject> panelBelow = {};   // the modal panel that was open before, if any
+        Matrix panelBelowMatrix = {};          // position and scale of that panel when the step was shown
     };
 
     EventSender& _dispatcher;

@@ -1,22 +1,20 @@
 #include "model/UserModel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/StatsController.h"
+#include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/CustomDataModel.h"
-#include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "model/LivesModel.h"
-#include "model/SubscriptionModel.h"
-#include "native/SocialLogin.h"
+#include "records/GameEndVO.h"
 #include "service/ServerClock.h"
 #include "service/ServiceCaller.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/StatsController.h"
 #include "utils/DeviceUtil.h"
 #include "utils/MathUtil.h"
 
@@ -88,24 +86,17 @@ void UserModel::notifyChange()
 
 std::string UserModel::userId()
 {
-    return StorageManager::current().activeUser();
+    return Context::userId();
 }
 
 void UserModel::setToken(const std::string& token)
 {
-    _token = token;
     ServiceCaller::current().setToken(token);
 }
 
-std::string UserModel::token() const
+std::string UserModel::token()
 {
-    if (_token.empty())
-        return "";
-    const SocialLogin& network = SocialLogin::current();
-    if (const auto access = network.accessToken())
-        return access->text;
-    const auto limited = network.authenticationToken();
-    return limited ? limited->text : "";
+    return Context::token();
 }
 
 bool UserModel::hasChosenLocale() const
@@ -179,6 +170,22 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
     if (!isCash)
         SoundsManager::current().playSound("coinsGeneral");
     return true;
+}
+
+void UserModel::waitForCoins(const PendingAction::Purchase& purchase, std::function<void()> sell,
+                             const std::function<bool()>& isNeeded)
+{
+    const auto isAffordable = [purchase] { return current().balance(purchase.currency) >= purchase.price; };
+    EventSender& dispatcher = current()._dispatcher;
+    const auto action = make<PendingAction>(
+        dispatcher, [isAffordable, isNeeded] { return !isNeeded() || isAffordable(); }, std::move(sell));
+    action->purchase = purchase;
+    dispatcher.addListener<UserEvent>(UserEvent::USER_DATA_CHANGE, *action,
+                                      [isAffordable, action = action.get()](const UserEvent&) {
+                                          if (isAffordable())
+                                              action->closePanel();
+                                      });
+    dispatcher.send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {purchase.currency, action}});
 }
 
 void UserModel::applyServerCharge(int price, std::string_view currency)
@@ -256,18 +263,18 @@ void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
 
 void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
 {
-    if (levelNo < nextLevel() || ending != GameModel::END_SUCCESS)
+    if (levelNo < nextLevel() || ending != GameEndVO::END_SUCCESS)
         return;
     AttemptVO& attempt = _user->attempt(levelNo, stage);
     attempt.firstAttemptTime = attempt.lastAttemptTime = _user->firstAttempt = _user->lastAttempt = 0;
 }
 
-void UserModel::saveUserScore(const std::string& ending, const LevelResult& result)
+void UserModel::saveUserScore(const std::string& ending, const LevelResult& result, double coinsMultiplier)
 {
     const LevelVO* level = LevelsModel::current().getLevel(result.levelNo);
-    if (ending == GameModel::END_EXIT || !level)
+    if (ending == GameEndVO::END_EXIT || !level)
         return;
-    const bool isWon = ending == GameModel::END_SUCCESS;
+    const bool isWon = ending == GameEndVO::END_SUCCESS;
     const int starsWon = getStarsWon(result.levelNo, result.stars);
     const bool wasZonePassed = isZonePassedByLevel(result.levelNo);
     ItemsModel& items = ItemsModel::current();
@@ -290,7 +297,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
         ++best.wins;
         updateZoneTimes(*level, wasZonePassed);
     }
-    const int prize = getStarsPrize(starsWon);
+    const int prize = getStarsPrize(starsWon, coinsMultiplier);
     changeMoney(MoneyVO::of(prize, STARS_CURRECY));
     addExperience(result.score);
     notifyChange();
@@ -315,12 +322,12 @@ void UserModel::addExperience(int score)
     _user->xpLevel = static_cast<int>(level);
     changeMoney(
         {.coins = static_cast<int>(levels[level][2].integer()), .cash = static_cast<int>(levels[level][1].integer())});
-    LivesModel::current().refillLives();
+    _dispatcher.send(UserEvent::XP_LEVEL_REACHED);
 }
 
-int UserModel::getStarsPrize(int starsWon)
+int UserModel::getStarsPrize(int starsWon, double coinsMultiplier)
 {
-    return static_cast<int>(baseStarsPrize(starsWon) * SubscriptionModel::coinsMultiplier());
+    return static_cast<int>(baseStarsPrize(starsWon) * coinsMultiplier);
 }
 
 /// Stores the time at which all levels of a zone were won, until all of its houses are won, too.

@@ -3,10 +3,11 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "model/vos/LevelResult.h"
+#include "events/PendingAction.h"
 #include "model/vos/LevelVO.h"
-#include "model/vos/MoneyVO.h"
-#include "model/vos/UserVO.h"
+#include "records/LevelResult.h"
+#include "records/MoneyVO.h"
+#include "records/UserVO.h"
 
 #include <algorithm>
 #include <array>
@@ -49,8 +50,8 @@ public:
     /// `StorageManager::setActiveUser` changes it.
     static std::string userId();
     /// The access token of the social network. It is never stored.
-    void setToken(const std::string& token);
-    std::string token() const;
+    static void setToken(const std::string& token);
+    static std::string token();
 
     /// nullptr until a record was loaded.
     UserVO* user() { return _user ? &*_user : nullptr; }
@@ -73,6 +74,11 @@ public:
     int balance(std::string_view currency) const;
     /// Returns false and changes nothing if the player has too little money.
     bool pay(int price, std::string_view currency = COINS_CURRENCY, bool localOnly = false);
+    /// Tells the player that there are not enough coins, and calls `sell` as soon as there are. `sell` is also called
+    /// if `isNeeded` returns false by then: a package from the store may have contained what the player wanted to buy.
+    static void waitForCoins(
+        const PendingAction::Purchase& purchase, std::function<void()> sell,
+        const std::function<bool()>& isNeeded = [] { return true; });
     /// Subtracts a price that the server has taken already. If the player does not have so much here, the player record
     /// is loaded again.
     void applyServerCharge(int price, std::string_view currency = COINS_CURRENCY);
@@ -111,10 +117,10 @@ public:
     /// Resets the times of earlier attempts after a victory in the newest level.
     void endAttempt(const std::string& ending, int levelNo, int stage);
     /// Records the result of an attempt, gives coins for new stars and tells the server.
-    void saveUserScore(const std::string& ending, const LevelResult& result);
+    void saveUserScore(const std::string& ending, const LevelResult& result, double coinsMultiplier = 1);
     /// How many of these stars the player did not have in the level before.
     int getStarsWon(int levelNo, int stars) const;
-    static int getStarsPrize(int starsWon);
+    static int getStarsPrize(int starsWon, double coinsMultiplier = 1);
     bool isLevelFinished(int levelNo) const;
     int getBestScore(int levelNo) const;
     int getLevelStars(int levelNo) const;
@@ -154,7 +160,6 @@ private:
         Value record;
         UserVO::Levels levels;
     } _preparedLevels;
-    std::string _token;
     int _coinsToLand = 0;                   // part of the coins that has not landed yet
     std::array<int, 2> _unannouncedCoins{}; // further coins that can't land yet, by `CoinAnnouncement`
 

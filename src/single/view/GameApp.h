@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controller/Context.h"
 #include "display/Container.h"
+#include "services/Context.h"
 #include "text/TextField.h"
 
 #include <memory>

@@ -1,14 +1,14 @@
 #include "view/LoadingIndicator.h"
 
-#include "controller/AssetsMap.h"
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
+#include "model/AssetsMap.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
 #include "time/Timer.h"
 #include "touch/Touches.h"
 #include "tween/Tweens.h"
@@ -199,13 +199,21 @@ void LoadingIndicator::onEnd()
     Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
 }
 
+/// Logo, tip and text disappear the way they came. They become transparent only at the end, because the waves of the
+/// opening curtain move behind them.
 void LoadingIndicator::removeAnimation()
 {
-    for (const Ref<DisplayObject>& part :
-         {Ref<DisplayObject>(std::exchange(_logo, nullptr)), Ref<DisplayObject>(std::exchange(_tip, nullptr)),
-          Ref<DisplayObject>(std::exchange(_loadingText, nullptr))})
-        if (part)
-            DisplayUtil::fade(*part, FADE_TIME);
+    const auto remove = [](DisplayObject& part, DisplayValues end) {
+        end.alpha = 0;
+        Tweens::current().stop(part);
+        Tweens::current().tween(part, part, FADE_TIME, end, Ease::backIn).then([&part] { part.dispose(); });
+    };
+    if (const Ref<Clip> text = std::exchange(_loadingText, nullptr))
+        remove(*text, {.y = AlignUtil::STAGE_HEIGHT});
+    if (const Ref<Image> logo = std::exchange(_logo, nullptr))
+        remove(*logo, {.y = -logo->height()});
+    if (const Ref<Image> tip = std::exchange(_tip, nullptr))
+        remove(*tip, {.scale = 0});
     if (const Ref<Clip> curtain = std::exchange(_loadingCurtain, nullptr))
         curtain->dispose();
 }

@@ -23,6 +23,7 @@ TEST_F(StorageManagerTest, data_is_still_there_after_a_restart)
         EXPECT_EQ(storage.activeUser(), "unidentified");
         storage.setActiveUser("mara");
         storage.getUserData().set("music", false);
+        storage.setOpenedChests(13, Value::list({"item2", 0, 0}));
         storage.setOpenedChests(3, Value::list({"item1", 0, 0}));
         device = storage.deviceId();
     }
@@ -30,6 +31,7 @@ TEST_F(StorageManagerTest, data_is_still_there_after_a_restart)
     EXPECT_EQ(storage.activeUser(), "mara");
     EXPECT_TRUE(storage.getUserData().has("music"));
     EXPECT_EQ(storage.getOpenedChests(3)[0].text(), "item1");
+    EXPECT_EQ(storage.getOpenedChests(13)[0].text(), "item2");
     EXPECT_EQ(storage.getOpenedChests(4).size(), 3u);
     EXPECT_EQ(storage.deviceId(), device);
     EXPECT_TRUE(device.starts_with("GUDID"));

@@ -4,7 +4,6 @@
 #include "Progress.h"
 #include "codec/Json.h"
 #include "codec/Pixels.h"
-#include "controller/CallsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -13,8 +12,10 @@
 #include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
+#include "view/panels/account/LogoutPanel.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "controller/Sharing.h"
 
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
 #include "model/FriendsModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 
 #include <httplib.h>

@@ -1,6 +1,4 @@
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
-#include "controller/DataReaders.h"
 #include "managers/StorageManager.h"
 #include "model/CustomDataModel.h"
 #include "model/FriendsModel.h"
@@ -9,6 +7,8 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProfileModel.h"
+#include "services/CallsMap.h"
+#include "services/DataReaders.h"
 #include "single/GameTest.h"
 
 #include <limits>

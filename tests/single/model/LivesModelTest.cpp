@@ -1,14 +1,14 @@
 #include "model/LivesModel.h"
 
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/Awards.h"
 #include "model/HelpersModel.h"
 #include "model/ProductsModel.h"
 #include "native/Notifications.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "single/OtherDevice.h"
 

@@ -134,12 +134,13 @@ TEST_F(ModelsTest, items_keep_their_amount_when_the_table_is_loaded_again)
 TEST_F(ModelsTest, a_level_that_gave_an_item_does_not_offer_it_again)
 {
     const LevelsModel& levels = LevelsModel::current();
-    const auto before = levels.getLevelsByItem("item7");
+    ItemsModel& items = ItemsModel::current();
+    const auto before = levels.getLevelsByItem(*items.getItem("item7"));
     ASSERT_GE(before.size(), 2u);
-    ItemsModel::current().addItem("item7", 1, std::to_string(before[0]));
-    EXPECT_EQ(levels.getLevelsByItem("item7"), std::vector(before.begin() + 1, before.end()));
+    items.addItem("item7", 1, std::to_string(before[0]));
+    EXPECT_EQ(levels.getLevelsByItem(*items.getItem("item7")), std::vector(before.begin() + 1, before.end()));
     EXPECT_EQ(levels.getLevelByItem("item7"), before[0]);
-    EXPECT_TRUE(levels.getLevelsByItem("no such item").empty());
+    EXPECT_TRUE(levels.getLevelsByItem({.name = "no such item"}).empty());
 }
 
 /// The server can change the game data for some players. The next player on the device must get the usual data again.

@@ -3,7 +3,6 @@
 #include "model/ProductsModel.h"
 
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
@@ -12,6 +11,7 @@
 #include "model/HelpersModel.h"
 #include "model/ProfileModel.h"
 #include "service/ServiceCaller.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/StoredReports.h"
 

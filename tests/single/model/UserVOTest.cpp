@@ -1,4 +1,4 @@
-#include "model/vos/UserVO.h"
+#include "records/UserVO.h"
 
 #include "codec/Json.h"
 

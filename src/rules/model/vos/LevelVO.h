@@ -28,6 +28,7 @@ struct LevelVO {
     using Layer = std::vector<TilePlace>;
     using Symbols = std::vector<int>; // entry i: how many symbols lie on 2 × (i + 1) tiles each
 
+    static constexpr int MIN_POI_NO = 30000; // higher numbers belong to stages of houses, lower ones to levels
     int number = 0;
     std::string mode;
     int map = 0;

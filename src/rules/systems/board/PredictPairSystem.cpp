@@ -301,6 +301,13 @@ double calculatePoints(const TileGrid& grid, ITile& tile, int highestLayer)
     return points + (tile.task() == ITile::Task::NONE ? 0 : 100);
 }
 
+Tiles freeTilesWith(const TileGrid& grid, const std::string& symbol)
+{
+    Tiles tiles = grid.getSelectableTiles();
+    std::erase_if(tiles, [&](const ITile* tile) { return tile->symbol() != symbol; });
+    return tiles;
+}
+
 } // namespace
 
 void PredictPairSystem::initData(const Value& config)
@@ -320,15 +327,18 @@ PredictPairSystem::Prediction PredictPairSystem::reshuffleTiles(IAbstractBoard& 
     return predict(board, range, false);
 }
 
+void PredictPairSystem::updateUsefulValues(const TileGrid& grid, const std::string& symbol)
+{
+    const Tiles tiles = freeTilesWith(grid, symbol);
+    for (ITile* tile : tiles)
+        // the grid returns the highest layer last
+        tile->usefulValue = calculatePoints(grid, *tile, tiles.back()->place.layer);
+}
+
 Tiles PredictPairSystem::getBestMatchesFor(const TileGrid& grid, const std::string& symbol)
 {
-    Tiles tiles = grid.getSelectableTiles();
-    std::erase_if(tiles, [&](const ITile* tile) { return tile->symbol() != symbol; });
-    if (tiles.empty())
-        return tiles;
-    const int highestLayer = tiles.back()->place.layer; // the grid returns the highest layer last
-    for (ITile* tile : tiles)
-        tile->usefulValue = calculatePoints(grid, *tile, highestLayer);
+    updateUsefulValues(grid, symbol);
+    Tiles tiles = freeTilesWith(grid, symbol);
     std::ranges::stable_sort(tiles, std::ranges::greater(), &ITile::usefulValue);
     return tiles;
 }

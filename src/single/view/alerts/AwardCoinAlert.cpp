@@ -1,9 +1,9 @@
 #include "view/alerts/AwardCoinAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/Awards.h"
 #include "model/LivesModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "view/components/ClaimFlight.h"
 

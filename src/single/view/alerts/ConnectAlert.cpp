@@ -1,10 +1,10 @@
 #include "view/alerts/ConnectAlert.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<ConnectAlert> route{OpenAlertEvent::CONNECT_ALERT};
@@ -15,6 +15,7 @@ void ConnectAlert::createChildren()
     const LayoutParts parts(*this, "ConnectAlert");
     parts.image("winnerSymbol", "panels/winnerSymbol");
     createFrame(texts.getLang("alert_connect_title"), texts.getLang("alert_connect_body"));
+    parts.image("kel", "panels/levelStartPicture1");
     closeButton = parts.button("closeButton", "panels/closeButton", "", [this] { close(); });
     const Ref<Button> facebook = parts.button("facebookButton", "facebookButton", texts.getLang("button_facebook"),
                                               [this] { onFacebookClick(); });

@@ -1,8 +1,8 @@
 #include "view/alerts/HelperUnlockedAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<HelperUnlockedAlert> route{OpenAlertEvent::HELPER_UNLOCKED_ALERT,

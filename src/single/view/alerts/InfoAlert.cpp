@@ -1,10 +1,10 @@
 #include "view/alerts/InfoAlert.h"
 
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/EventsMap.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/EventsMap.h"
 #include "time/Timer.h"
 
 static const DataReaders::TuningReader tuning{[](const Value& data) {

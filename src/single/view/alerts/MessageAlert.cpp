@@ -1,7 +1,7 @@
 #include "view/alerts/MessageAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "services/EventsMap.h"
 
 static const EventsMap::Route<MessageAlert> route{OpenAlertEvent::MESSAGE_ALERT, {{"", {"alert_offline_body"}}}};
 

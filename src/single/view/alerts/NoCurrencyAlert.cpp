@@ -1,9 +1,9 @@
 #include "view/alerts/NoCurrencyAlert.h"
 
-#include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<NoCurrencyAlert> route{OpenAlertEvent::NO_CURRENCY_ALERT,

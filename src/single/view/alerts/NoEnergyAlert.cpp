@@ -1,10 +1,10 @@
 #include "view/alerts/NoEnergyAlert.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "model/CrossPromotionModel.h"
 #include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
 static const EventsMap::Route<NoEnergyAlert> route{OpenAlertEvent::NO_ENERGY_ALERT};

@@ -1,6 +1,5 @@
 #include "view/alerts/NoLivesAlert.h"
 
-#include "controller/EventsMap.h"
 #include "events/AdEvent.h"
 #include "events/AdsEvent.h"
 #include "events/ProductEvent.h"
@@ -10,6 +9,7 @@
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/LivesModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "view/panels/store/PurchasePanel.h"
 

@@ -1,8 +1,8 @@
 #include "view/alerts/OfflineAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/EventsMap.h"
 
 static const EventsMap::Route<OfflineAlert> route{OpenAlertEvent::OFFLINE_ALERT};
 

@@ -1,10 +1,10 @@
 #include "view/alerts/ServerErrorAlert.h"
 
-#include "GameBase.h"
 #include "app/Window.h"
-#include "controller/EventsMap.h"
+#include "events/NativeStageEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/EventsMap.h"
 #include "time/Timer.h"
 #include "utils/DisplayUtil.h"
 

@@ -1,10 +1,10 @@
 #include "view/alerts/UpdateAppAlert.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/DeviceUtil.h"
 

@@ -1,8 +1,8 @@
 #include "view/bars/CashBar.h"
 
-#include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "view/panels/store/PurchasePanel.h"
 

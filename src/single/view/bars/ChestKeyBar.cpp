@@ -1,7 +1,5 @@
 #include "view/bars/ChestKeyBar.h"
 
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
 #include "events/BoardEvent.h"
@@ -12,6 +10,8 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/SubscriptionModel.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

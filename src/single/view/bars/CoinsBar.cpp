@@ -1,12 +1,12 @@
 #include "view/bars/CoinsBar.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/ActiveTimeBonus.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "utils/StringUtil.h"
 #include "view/bars/AddButton.h"
 #include "view/bars/FreeCoinMeter.h"

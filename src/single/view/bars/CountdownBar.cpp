@@ -1,6 +1,5 @@
 #include "view/bars/CountdownBar.h"
 
-#include "controller/DataReaders.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -11,6 +10,7 @@
 #include "model/HelpersModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/TutorialsModel.h"
+#include "services/DataReaders.h"
 #include "systems/board/BoardConfig.h"
 #include "systems/tasks/TasksSystem.h"
 #include "utils/AlignUtil.h"

@@ -1,11 +1,11 @@
 #include "view/bars/CurrentLevelBar.h"
 
-#include "controller/Context.h"
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
 #include "model/EndGameLoopModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "services/Context.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 

@@ -1,12 +1,12 @@
 #include "view/bars/DailyBonusButton.h"
 
-#include "controller/Context.h"
 #include "events/DailyBonusEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DailyBonusModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 

@@ -1,6 +1,5 @@
 #include "view/bars/EglBar.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
@@ -8,6 +7,7 @@
 #include "model/GameModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"

@@ -1,12 +1,12 @@
 #include "view/bars/EglButton.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/EndGameLoopModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "ui/Button.h"
 #include "view/components/TimeLabel.h"
 

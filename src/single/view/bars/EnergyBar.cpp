@@ -1,10 +1,10 @@
 #include "view/bars/EnergyBar.h"
 
-#include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
+#include "services/Context.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 #include "view/bars/AddButton.h"

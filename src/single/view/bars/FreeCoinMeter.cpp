@@ -1,10 +1,10 @@
 #include "view/bars/FreeCoinMeter.h"
 
-#include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/ActiveTimeBonus.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

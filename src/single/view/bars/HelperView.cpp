@@ -1,6 +1,5 @@
 #include "view/bars/HelperView.h"
 
-#include "controller/Context.h"
 #include "display/GlowFilter.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -13,6 +12,7 @@
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

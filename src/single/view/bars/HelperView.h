@@ -1,6 +1,6 @@
 #pragma once
 
-#include "systems/attempt/HelperAvailability.h"
+#include "model/attempt/HelperAvailability.h"
 #include "ui/Button.h"
 #include "ui/CircularProgress.h"
 #include "view/bars/HelperCostBar.h"

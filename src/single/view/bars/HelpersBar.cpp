@@ -1,6 +1,5 @@
 #include "view/bars/HelpersBar.h"
 
-#include "controller/Context.h"
 #include "events/AdsEvent.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
@@ -11,6 +10,7 @@
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
+#include "services/Context.h"
 #include "utils/LayoutManager.h"
 #include "view/game/systems/HelpersSystem.h"
 

@@ -1,9 +1,9 @@
 #include "view/bars/LiveOpsMapBar.h"
 
-#include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/LiveOpsModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"

@@ -1,12 +1,12 @@
 #include "view/bars/LivesBar.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/LifeEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
+#include "services/Context.h"
 #include "utils/StringUtil.h"
 #include "view/bars/AddButton.h"
 #include "view/panels/store/PurchasePanel.h"

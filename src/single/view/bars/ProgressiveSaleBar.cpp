@@ -1,7 +1,7 @@
 #include "view/bars/ProgressiveSaleBar.h"
 
-#include "controller/Context.h"
 #include "model/ProfileModel.h"
+#include "services/Context.h"
 
 ProgressiveSaleBar::ProgressiveSaleBar(OnChange onChange)
     : SaleBar({.layout = "ProgressiveSaleBar",

@@ -1,7 +1,7 @@
 #include "view/bars/RigInformationBar.h"
 
 #include "model/EndGameLoopModel.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
+#include "model/attempt/PredictionLevelSystem.h"
 #include "tween/Tween.h"
 
 RigInformationBar::RigInformationBar(EventSender& dispatcher)

@@ -1,10 +1,10 @@
 #include "view/bars/SaleBar.h"
 
-#include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/StringUtil.h"
 

@@ -1,7 +1,5 @@
 #include "view/bars/SettingsBar.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
@@ -13,6 +11,8 @@
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/TutorialsModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -79,7 +79,8 @@ Ref<SettingsCard> SettingsBar::createCard()
 void SettingsBar::updateTexts()
 {
     const LangManager& texts = LangManager::current();
-    _txtVersion->setText(std::string(SetupMap::VERSION) + "\n" + *SetupMap::DATA_VERSION);
+    _txtVersion->setText(std::string(SetupMap::VERSION) + "\n" +
+                         texts.getLang("settings_dataVersion", *SetupMap::DATA_VERSION));
     _privacyPolicyButton->setLabel(texts.getLang("button_privacyPolicy"));
     if (_deleteAccountButton)
         _deleteAccountButton->setLabel(texts.getLang("button_deleteAccount"));
@@ -199,16 +200,33 @@ void SettingsBar::updateLayout()
     _disabler->setPosition(corner);
     _disabler->setWidth(stageBounds.width);
     _disabler->setHeight(stageBounds.height);
-    AlignUtil::rightBottom(stageBounds, _txtVersion.get(), VERSION_TEXT_OFFSET);
-    AlignUtil::right(stageBounds, _privacyPolicyButton.get());
+    _card->updateLayout(stageBounds);
+    placeTexts(_level ? stageBounds : areaBelowCard());
+    _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
+}
+
+/// The place of the links and versions on a map, where buttons lie in the corners of the stage.
+Rect SettingsBar::areaBelowCard() const
+{
+    Rect area = _card->bounds();
+    area.y = area.bottom();
+    area.height = _privacyPolicyButton->height() + _txtVersion->height() - VERSION_TEXT_OFFSET.y;
+    if (_deleteAccountButton)
+        area.height += _deleteAccountButton->height() + LINKS_GAP;
+    return area;
+}
+
+/// Puts the links and versions into the lower right corner of the area.
+void SettingsBar::placeTexts(const Rect& area)
+{
+    AlignUtil::rightBottom(area, _txtVersion.get(), VERSION_TEXT_OFFSET);
+    AlignUtil::right(area, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it
         const Point distance =
             _level ? Point{_deleteAccountButton->width(), 0} : Point{0, _deleteAccountButton->height() + LINKS_GAP};
         _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);
     }
-    _card->updateLayout(stageBounds);
-    _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
 }
 
 void SettingsBar::onResize()

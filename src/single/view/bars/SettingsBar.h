@@ -46,6 +46,8 @@ private:
     Ref<SettingsCard> createCard();
     void updateTexts();
     std::vector<Ref<DisplayObject>> viewsShownWhenOpen() const;
+    Rect areaBelowCard() const;
+    void placeTexts(const Rect& area);
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 

@@ -1,11 +1,11 @@
 #include "view/bars/TasksBar.h"
 
-#include "controller/FunnelController.h"
 #include "events/BoardEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
+#include "services/FunnelController.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

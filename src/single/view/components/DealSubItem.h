@@ -1,7 +1,7 @@
 #pragma once
 
 #include "display/Container.h"
-#include "model/vos/SubscriptionAwardVO.h"
+#include "records/SubscriptionAwardVO.h"
 
 /// A row of `DealSubBenefits` with one benefit.
 class DealSubItem : public Container {

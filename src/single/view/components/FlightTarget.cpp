@@ -1,9 +1,9 @@
 #include "view/components/FlightTarget.h"
 
-#include "controller/Context.h"
 #include "events/ScreenEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/Awards.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

@@ -1,11 +1,11 @@
 #include "view/components/FriendLayoutParts.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "display/Shape.h"
 #include "events/OpenAlertEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 #include "text/Utf8.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"

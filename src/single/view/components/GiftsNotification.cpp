@@ -1,8 +1,8 @@
 #include "view/components/GiftsNotification.h"
 
-#include "controller/Context.h"
 #include "events/HelperEvent.h"
 #include "model/HelpersModel.h"
+#include "services/Context.h"
 #include "utils/LayoutManager.h"
 
 GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("notificationBubble")

@@ -1,9 +1,9 @@
 #include "view/components/HighScores.h"
 
-#include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
+#include "services/Context.h"
 #include "ui/Group.h"
 #include "utils/ArrayUtil.h"
 #include "utils/LayoutManager.h"

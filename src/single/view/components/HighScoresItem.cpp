@@ -1,12 +1,12 @@
 #include "view/components/HighScoresItem.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 #include "utils/StringUtil.h"
 #include "view/components/FriendLayoutParts.h"
 

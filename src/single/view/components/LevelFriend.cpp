@@ -1,8 +1,8 @@
 #include "view/components/LevelFriend.h"
 
-#include "controller/Context.h"
 #include "managers/AssetsManager.h"
 #include "model/FriendsModel.h"
+#include "services/Context.h"
 #include "utils/StringUtil.h"
 #include "view/components/FriendLayoutParts.h"
 

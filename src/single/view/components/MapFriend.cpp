@@ -1,9 +1,9 @@
 #include "view/components/MapFriend.h"
 
-#include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "model/FriendsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "utils/DisplayUtil.h"
 #include "view/components/FriendLayoutParts.h"
 

@@ -1,6 +1,5 @@
 #include "view/components/MerchantGift.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MerchantEvent.h"
@@ -9,6 +8,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/MapMerchantModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

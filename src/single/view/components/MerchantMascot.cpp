@@ -1,9 +1,9 @@
 #include "view/components/MerchantMascot.h"
 
-#include "controller/Context.h"
 #include "display/Quad.h"
 #include "events/LiveOpsEvent.h"
 #include "model/MapMerchantModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "view/components/RewardDisplay.h"
 
-#include "controller/Context.h"
 #include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "model/EndGameLoopModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/RewardVO.h"
+#include "records/RewardVO.h"
 #include "ui/Group.h"
 
 #include <string>

@@ -1,13 +1,12 @@
 #include "view/components/Slots.h"
 
-#include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/HelpersModel.h"
-#include "model/PendingAction.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "ui/LayoutParts.h"
 #include "ui/Panel.h"
@@ -119,7 +118,7 @@ bool Slots::canPay() const
 void Slots::offerCoins()
 {
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
-    PendingAction::waitForCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
+    UserModel::waitForCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
         if (slots)
             slots->spin();
     });

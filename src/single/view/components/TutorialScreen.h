@@ -2,7 +2,7 @@
 
 #include "display/Image.h"
 #include "display/RenderTexture.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 
 #include <vector>
 

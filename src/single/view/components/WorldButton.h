@@ -2,7 +2,7 @@
 
 #include "display/Container.h"
 #include "display/Image.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 
 #include <functional>
 

@@ -1,9 +1,10 @@
 #include "view/game/Background.h"
 
-#include "controller/DataReaders.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "model/LiveOpsModel.h"
 #include "model/vos/LevelVO.h"
+#include "services/DataReaders.h"
 #include "utils/AlignUtil.h"
 #include "utils/Fields.h"
 
@@ -26,6 +27,9 @@ std::string Background::getBackgroundForLevel(int level, const std::string& mode
 {
     if (mode == LevelVO::POI)
         return "backPoi";
+    if (const LiveOpVO* event = LiveOpsModel::current().currentOpVO())
+        if (const std::string picture = LiveOpsPictures::boardBackground(*event); !picture.empty())
+            return picture;
     const auto last = std::ranges::lower_bound(*BACKGROUNDS, level);
     return "back" + std::to_string(last == BACKGROUNDS->end() ? 1 : last - BACKGROUNDS->begin() + 1);
 }

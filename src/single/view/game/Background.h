@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-/// The picture behind the board, which depends on the level.
+/// The picture behind the board, which depends on the level. The levels of a live event have a picture of their own.
 class Background : public Container {
 public:
     /// The last level in which each picture is shown.

@@ -1,7 +1,5 @@
 #include "view/game/Board.h"
 
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"
@@ -11,9 +9,11 @@
 #include "model/GameModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "systems/attempt/TimeSystem.h"
+#include "model/attempt/PredictionLevelSystem.h"
+#include "model/attempt/TimeSystem.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
 #include "systems/board/BoardConfig.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
 #include "time/Timer.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
@@ -309,7 +309,7 @@ void Board::dealAfterShuffle(bool mustBeDivided, const std::function<void()>& ca
     constexpr double FLIGHT_TIME = 0.5;
     if (mustBeDivided)
         boardUtils().dividePileIntoStacks();
-    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount);
+    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount, GameModel::current().currentAttempt());
     resetTiles();
     updateSelectableTiles();
     later(flyTiles(false) + FLIGHT_TIME, callBack);

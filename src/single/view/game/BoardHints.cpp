@@ -1,9 +1,9 @@
 #include "view/game/BoardHints.h"
 
-#include "controller/Context.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "view/game/Board.h"
 
 #include <algorithm>

@@ -1,8 +1,5 @@
 #include "view/game/BoardTaps.h"
 
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
-#include "controller/StatsController.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -12,7 +9,10 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
-#include "systems/attempt/TimeSystem.h"
+#include "model/attempt/TimeSystem.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
+#include "services/StatsController.h"
 #include "touch/Touch.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
@@ -259,7 +259,7 @@ void BoardTaps::suggestUndo(const Tile& one, const Tile& other)
         return;
     const TileGrid& grid = _board.boardUtils().grid();
     // flowers match each other, so `other` can have another symbol than `one`
-    PredictPairSystem::getBestMatchesFor(grid, other.symbol());
+    PredictPairSystem::updateUsefulValues(grid, other.symbol());
     const auto tiles = PredictPairSystem::getBestMatchesFor(grid, one.symbol());
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))

@@ -1,6 +1,5 @@
 #include "view/game/BoardTutorials.h"
 
-#include "controller/Context.h"
 #include "events/BoardEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "managers/PopUpManager.h"
@@ -8,6 +7,7 @@
 #include "model/GameModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "systems/board/BoardConfig.h"
 #include "time/Timer.h"
 #include "utils/StringUtil.h"

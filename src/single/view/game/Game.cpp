@@ -1,9 +1,5 @@
 #include "view/game/Game.h"
 
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/FunnelController.h"
-#include "controller/StatsController.h"
 #include "events/BoardEvent.h"
 #include "events/HelperEvent.h"
 #include "events/ScreenEvent.h"
@@ -13,7 +9,11 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
-#include "systems/difficulty/PredictionLevelSystem.h"
+#include "model/attempt/PredictionLevelSystem.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/FunnelController.h"
+#include "services/StatsController.h"
 #include "text/TextField.h"
 #include "time/Timer.h"
 #include "utils/AlignUtil.h"
@@ -72,9 +72,9 @@ void Game::onStartGame(const GameEvent::Start& event)
 
 void Game::startBoard(const LevelVO& level)
 {
-    PredictionLevelSystem::checkRigMode(level);
-    const bool isCandidate = PredictionLevelSystem::isEasyModeCandidate;
     GameModel& game = GameModel::current();
+    PredictionLevelSystem::checkRigMode(level, game.currentAttempt());
+    const bool isCandidate = PredictionLevelSystem::isEasyModeCandidate;
     if (LiveOpsModel::isActive())
         LiveOpsModel::current().startAttempt(isCandidate);
     else

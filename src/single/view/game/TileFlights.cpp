@@ -1,11 +1,11 @@
 #include "view/game/TileFlights.h"
 
-#include "controller/FunnelController.h"
 #include "events/BoardEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
+#include "services/FunnelController.h"
 #include "systems/board/BoardConfig.h"
 #include "time/Timer.h"
 #include "utils/AlignUtil.h"

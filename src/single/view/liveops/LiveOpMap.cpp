@@ -1,7 +1,6 @@
 #include "view/liveops/LiveOpMap.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
@@ -15,6 +14,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
 #include "view/screens/LiveOpMapScreen.h"

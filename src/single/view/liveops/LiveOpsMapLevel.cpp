@@ -1,8 +1,6 @@
 #include "view/liveops/LiveOpsMapLevel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -11,6 +9,8 @@
 #include "model/EnergyModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

@@ -3,7 +3,7 @@
 #include "clip/Clip.h"
 #include "display/Image.h"
 #include "events/OpenPanelEvent.h"
-#include "model/vos/LiveOpVO.h"
+#include "records/LiveOpVO.h"
 #include "text/TextField.h"
 #include "view/components/LiveOpToolTip.h"
 #include "view/map/HitAreaButton.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "display/Container.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "view/map/OccupiedAreas.h"
 
 #include <functional>

@@ -1,10 +1,10 @@
 #include "view/map/LevelToolTip.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
 #include "model/FriendsModel.h"
 #include "model/LevelsModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"

@@ -1,10 +1,10 @@
 #include "view/map/MapCamera.h"
 
-#include "controller/Context.h"
 #include "events/MapEvent.h"
 #include "model/LevelsModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "view/map/Map.h"
 #include "view/map/MapChest.h"

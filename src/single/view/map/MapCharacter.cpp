@@ -1,7 +1,5 @@
 #include "view/map/MapCharacter.h"
 
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
 #include "events/MapEvent.h"
@@ -11,6 +9,8 @@
 #include "model/DialoguesModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
 #include "time/Clock.h"
 #include "tween/Tween.h"
 #include "tween/Tweens.h"

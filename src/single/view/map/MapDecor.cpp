@@ -2,7 +2,7 @@
 
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
-#include "model/vos/MapVOs.h"
+#include "records/MapVOs.h"
 #include "tween/Tween.h"
 #include "utils/DisplayUtil.h"
 #include "view/map/MapLock.h"

@@ -1,8 +1,6 @@
 #include "view/map/MapFlow.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "controller/SetupMap.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
@@ -17,6 +15,8 @@
 #include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "tween/Tween.h"
 #include "tween/Tweens.h"
 #include "ui/Panel.h"

@@ -1,8 +1,6 @@
 #include "view/map/MapLevel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/ItemsEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
@@ -11,6 +9,8 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"

@@ -1,8 +1,6 @@
 #include "view/map/MapLevelPoi.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
@@ -12,6 +10,8 @@
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "tween/Tweens.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

@@ -1,7 +1,7 @@
 #include "view/map/MapLevelsHighlighting.h"
 
-#include "controller/Context.h"
 #include "managers/LangManager.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

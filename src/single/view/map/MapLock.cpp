@@ -1,6 +1,5 @@
 #include "view/map/MapLock.h"
 
-#include "controller/Context.h"
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
@@ -13,6 +12,7 @@
 #include "model/HitAreasModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

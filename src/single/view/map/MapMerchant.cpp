@@ -1,11 +1,11 @@
 #include "view/map/MapMerchant.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MerchantEvent.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"

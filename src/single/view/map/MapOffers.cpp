@@ -1,6 +1,5 @@
 #include "view/map/MapOffers.h"
 
-#include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
@@ -11,6 +10,7 @@
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "time/Timer.h"
 #include "ui/LayoutParts.h"
 #include "view/bars/ProgressiveSaleBar.h"

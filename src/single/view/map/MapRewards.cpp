@@ -1,8 +1,6 @@
 #include "view/map/MapRewards.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -12,6 +10,8 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
 #include "tween/Tween.h"
 #include "utils/LayoutManager.h"
 #include "view/map/Hop.h"

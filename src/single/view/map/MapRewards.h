@@ -1,7 +1,7 @@
 #pragma once
 
 #include "controller/AutoPopController.h"
-#include "model/vos/GameEndVO.h"
+#include "records/GameEndVO.h"
 #include "view/map/WonCoins.h"
 
 #include <optional>

@@ -1,8 +1,8 @@
 #include "view/map/MoreLevels.h"
 
-#include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 
 MoreLevels::MoreLevels()

@@ -1,9 +1,9 @@
 #include "view/map/NodeToolTip.h"
 
-#include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/ItemsEvent.h"
 #include "events/UserEvent.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "ui/TouchSheet.h"
 

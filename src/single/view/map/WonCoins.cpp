@@ -1,10 +1,10 @@
 #include "view/map/WonCoins.h"
 
-#include "controller/DataReaders.h"
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"
 #include "managers/SoundsManager.h"
 #include "model/UserModel.h"
+#include "services/DataReaders.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"

@@ -1,6 +1,6 @@
 #include "view/panels/TestPanel.h"
 
-#include "controller/EventsMap.h"
+#include "services/EventsMap.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 

@@ -1,13 +1,9 @@
 #include "view/screens/GameScreen.h"
 
-#include "controller/AssetsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
-#include "controller/ScreensMap.h"
+#include "clip/Clip.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
-#include "controller/StatsController.h"
+#include "controller/VoiceLines.h"
 #include "events/BoardEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
@@ -17,6 +13,7 @@
 #include "managers/LayersManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
+#include "model/AssetsMap.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -24,8 +21,11 @@
 #include "model/LiveOpsModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
-#include "systems/attempt/LevelEndAnimations.h"
-#include "systems/attempt/VoiceLines.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
+#include "services/ScreensMap.h"
+#include "services/StatsController.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Clock.h"
 #include "tween/Tweens.h"
@@ -89,9 +89,7 @@ std::vector<std::string> GameScreen::getRequiredAssets(const InitObject& init)
 
 std::vector<std::string> GameScreen::getAssetsToUnload()
 {
-    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP,
-                                    Background::getBackgroundForLevel(_level.number, _level.mode),
-                                    _level.mode == LevelVO::POI);
+    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP, _backgroundName, _level.mode == LevelVO::POI);
 }
 
 // ---- lifecycle
@@ -104,6 +102,7 @@ void GameScreen::show(const InitObject& init)
     if (!level || std::exchange(_isShown, true))
         return;
     _level = *level;
+    _backgroundName = Background::getBackgroundForLevel(_level.number, _level.mode);
     const bool isPoi = _level.mode == LevelVO::POI;
     VoiceLines::rechargeSounds();
     if (!SetupMap::FIRST_RUN)

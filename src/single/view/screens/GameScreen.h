@@ -2,8 +2,8 @@
 
 #include "display/Image.h"
 #include "events/GameInit.h"
-#include "model/vos/BubbleVO.h"
 #include "model/vos/LevelVO.h"
+#include "records/BubbleVO.h"
 #include "touch/Touch.h"
 #include "ui/Screen.h"
 #include "utils/ActionsQueue.h"
@@ -87,6 +87,7 @@ public:
 private:
     EventSender& _dispatcher;
     LevelVO _level; // for a house, its first stage
+    std::string _backgroundName; // a live event can end during the level, so the name is not asked for again
     bool _isShown = false;
     ActionsQueue _levelStartQueue;
     int _tapsBesideTiles = 0; // taps beside the tiles since the board has started

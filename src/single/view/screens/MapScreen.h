@@ -2,7 +2,7 @@
 
 #include "base/Static.h"
 #include "display/Image.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "ui/Button.h"
 #include "ui/LayoutParts.h"
 #include "ui/Screen.h"

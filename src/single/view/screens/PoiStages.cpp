@@ -1,10 +1,10 @@
 #include "view/screens/PoiStages.h"
 
-#include "controller/FunnelController.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "managers/SoundsManager.h"
+#include "services/FunnelController.h"
 #include "tween/Tween.h"
 #include "view/game/Board.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "display/Image.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "ui/Screen.h"
 
 class Worlds;

@@ -1,19 +1,19 @@
 // The steps of tutorials that are shown during a level, about its board and its boosters.
-#include "controller/Context.h"
-#include "controller/FunnelController.h"
-#include "controller/StatsController.h"
 #include "display/Stage.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
+#include "model/TutorialStep.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "model/attempt/HelperAvailability.h"
 #include "model/vos/TaskVO.h"
-#include "systems/attempt/HelperAvailability.h"
+#include "services/Context.h"
+#include "services/FunnelController.h"
+#include "services/StatsController.h"
 #include "systems/board/TileSymbols.h"
-#include "systems/tutorials/TutorialStep.h"
 #include "utils/AlignUtil.h"
 #include "view/alerts/level/NoPossibleMovesAlert.h"
 #include "view/game/Board.h"
@@ -304,7 +304,6 @@ void prepareShuffleStep(TutorialVO& step)
         return;
     const Rect& button = step.bubbles.front().bounds;
     step.arrows = {{.position = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
-    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 220});
 }
 
 /// Gives the player as many of these boosters as the game data says.

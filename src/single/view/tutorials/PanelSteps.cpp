@@ -1,13 +1,12 @@
 // The steps of tutorials that are shown on panels and alerts before and after a level.
-#include "controller/FunnelController.h"
 #include "managers/PopUpManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/TutorialStep.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "systems/tutorials/TutorialStep.h"
-#include "utils/AlignUtil.h"
+#include "services/FunnelController.h"
 #include "view/alerts/level/ExitGameAlert.h"
 #include "view/alerts/level/NoPossibleMovesAlert.h"
 #include "view/panels/level/ChestsPanel.h"
@@ -19,8 +18,6 @@
 #include <numbers>
 
 namespace {
-
-using Side = TutorialStep::Side;
 
 /// Highlights areas that a method of the open panel returns. Returns false if the panel is not open or has no such
 /// areas.
@@ -49,14 +46,6 @@ bool isNextDifficultyMedium()
     return panel && panel->isMediumDifficultyNext();
 }
 
-void highlightMediumCard(TutorialVO& step)
-{
-    if (!highlightInPanel(step, &LevelStartPanel::getMediumTypeAsTutorialBubble))
-        return;
-    const Rect& card = step.bubbles.front().bounds;
-    TutorialStep::placeMessage(step, Side::BELOW, {card.center().x, card.bottom() + 5});
-}
-
 /// The item is highlighted, too, but only the button can be tapped.
 void highlightPlayButtonAndItem(TutorialVO& step)
 {
@@ -70,16 +59,14 @@ void highlightSecondChest(TutorialVO& step)
     if (!panel || !TutorialStep::highlight(step, {*panel->getChestAsTutorialBubble(2)}))
         return;
     const Rect& chest = step.bubbles.front().bounds;
-    step.arrows = {{.position = {chest.center().x, chest.bottom()}, .rotation = std::numbers::pi}};
+    step.arrows = {{.position = {chest.center().x, chest.bottom()}, .rotation = std::numbers::pi, .target = chest}};
     step.countClicksKey = FunnelController::FUNNEL_CHEST_TUTORIAL_CLICK;
 }
 
 void highlightClaimButton(TutorialVO& step)
 {
-    if (!highlightInPanel(step, &ChestsPanel::getCloseAsTutorialBubble))
-        return;
-    step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
-    TutorialStep::placeMessage(step, Side::ON, AlignUtil::screenCenter());
+    if (highlightInPanel(step, &ChestsPanel::getCloseAsTutorialBubble))
+        step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
 }
 
 void reportClaim()
@@ -97,30 +84,12 @@ void highlightHousePlayButton(TutorialVO& step)
     step.touchBubbles.resize(1);
     const Rect& button = step.bubbles.front().bounds;
     step.arrows = {{.position = {button.center().x, button.bottom()}, .rotation = std::numbers::pi, .target = button}};
-    TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
-}
-
-/// The message is above the key, so that it does not cover the button.
-void highlightLastKey(TutorialVO& step)
-{
-    constexpr double MESSAGE_MARGIN = 10;
-    if (!highlightInPanel(step, &PoiStartPanel::getKeyAsTutorialBubble))
-        return;
-    const Rect& key = step.bubbles.front().bounds;
-    TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - MESSAGE_MARGIN});
 }
 
 void highlightUnlimitedTime(TutorialVO& step)
 {
-    if (!highlightInPanel(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
-        return;
-    constexpr double ARROW_SPACE = 150;
-    const Rect& button = step.bubbles.front().bounds;
-    const Point size = TutorialStep::messageSize();
-    // points down, since the button can be at the left or right edge
-    step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
-    step.panel.x = button.center().x - size.x;
-    step.panel.y = button.y - size.y - ARROW_SPACE;
+    if (highlightInPanel(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
+        step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
 }
 
 /// The text depends on the category of the event.
@@ -135,20 +104,13 @@ void setResetWarningText(TutorialVO& step, const std::string& text)
 void prepareGiveUpWarning(TutorialVO& step)
 {
     setResetWarningText(step, "tutorial_fail_reset_");
-    if (!highlightInPanel(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles))
-        return;
-    const Point size = TutorialStep::messageSize();
-    step.panel.x = AlignUtil::STAGE_WIDTH - size.x - 5;
-    step.panel.y = step.bubbles[std::min<size_t>(1, step.bubbles.size() - 1)].bounds.y - size.y - 50;
+    highlightInPanel(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles);
 }
 
-/// The message covers the pictures, so that the alert's question can still be read.
 void prepareExitWarning(TutorialVO& step)
 {
     setResetWarningText(step, "tutorial_exit_reset_");
-    if (highlightInPanel(step, &ExitGameAlert::getAllButtonAsTutorialBubbles))
-        TutorialStep::placeMessage(step, Side::ON,
-                                   PopUpManager::current().getPanel<ExitGameAlert>()->picturesBounds().center());
+    highlightInPanel(step, &ExitGameAlert::getAllButtonAsTutorialBubbles);
 }
 
 // ---- conditions
@@ -213,7 +175,7 @@ const TutorialStep::Registration panelSteps{
     {.id = "level_passed_start",
      .isDue = isNextDifficultyMedium,
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
-     .prepare = highlightMediumCard},
+     .prepare = [](TutorialVO& step) { highlightInPanel(step, &LevelStartPanel::getMediumTypeAsTutorialBubble); }},
     {.id = "level_again_start_i",
      .isDue = isEarlierLevelRepeated,
      .isRepeatable = true,
@@ -247,7 +209,7 @@ const TutorialStep::Registration panelSteps{
      .isDue = isPanelOpen<PoiStartPanel>,
      .isReached = isLastKeyMissing,
      .isRepeatable = true,
-     .prepare = highlightLastKey},
+     .prepare = [](TutorialVO& step) { highlightInPanel(step, &PoiStartPanel::getKeyAsTutorialBubble); }},
     {.id = "pois_find_items",
      .isDue = isPanelOpen<PoiUnlockPanel>,
      .isReached = areItemsMissing,

@@ -1,11 +1,11 @@
 #include "LevelPlayer.h"
 #include "codec/Json.h"
-#include "controller/EventsMap.h"
 #include "events/CrossPromoEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/GameModel.h"
 #include "model/LivesModel.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 
 namespace {

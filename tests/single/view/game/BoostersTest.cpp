@@ -1,11 +1,11 @@
 // Uses every booster in many situations of a level, with different payments and interruptions.
 #include "LevelPlayer.h"
-#include "controller/CallsMap.h"
 #include "events/HelperEvent.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "single/view/game/VictoryCoins.h"
 #include "time/Random.h"

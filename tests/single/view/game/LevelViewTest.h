@@ -1,6 +1,5 @@
 #pragma once
 
-#include "controller/StatsController.h"
 #include "core/StageTest.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
@@ -9,6 +8,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/StatsController.h"
 #include "view/game/elements/CometTail.h"
 
 /// A display stage and the models of a running level, for tests of single views. There are no pictures, and clips end

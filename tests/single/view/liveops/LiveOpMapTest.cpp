@@ -2,7 +2,6 @@
 
 #include "LevelPlayer.h"
 #include "app/Window.h"
-#include "controller/EventsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "managers/ScreensManager.h"
@@ -13,6 +12,7 @@
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
 #include "utils/AlignUtil.h"

@@ -1,8 +1,8 @@
 // Tests taps that are too early and slow taps on the buttons of all panels.
 #include "LevelPlayer.h"
 #include "RandomPlayer.h"
-#include "controller/EventsMap.h"
 #include "managers/ToolTipManager.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
 

@@ -809,18 +809,65 @@ TEST_F(PurchasePanelTest, a_purchase_continues_after_a_rotation)
     EXPECT_LE(closeButton.right(), AlignUtil::STAGE_WIDTH);
 }
 
-/// Starts a sale as if the server had sent it.
+/// Changes what the store sells, as if the server had sent it.
 struct Sale : ProductCatalogue {
-    static void startSale(const std::string& name)
+    static void startSale(const std::string& name,
+                          std::vector<const char*> ids = {"1005", "1004", "1003", "1002", "1001"})
     {
         Value packages = Value::list();
-        for (const char* id : {"1005", "1004", "1003", "1002", "1001"})
+        for (const char* id : ids)
             packages.add(Value::record({{"id", id}, {"price", "$0.99"}, {"award", Value::record({{"coins", 500}})}}));
+        sell(COINS_PANEL_TYPE, packages, name);
+    }
+    static void sell(const char* type, const Value& packages, const std::string& sale = "")
+    {
         ProductCatalogue& products = ProductsModel::current();
-        (products.*&Sale::readProducts)(
-            Value::record({{COINS_PANEL_TYPE, Value::record({{"packages", packages}, {"sale", name}})}}));
+        (products.*
+         &Sale::readProducts)(Value::record({{type, Value::record({{"packages", packages}, {"sale", sale}})}}));
     }
 };
+
+/// Also with one package more than the game sells today.
+TEST_F(PurchasePanelTest, everything_in_a_wide_store_lies_in_its_frame)
+{
+    Sale::startSale("", {"1006", "1005", "1004", "1003", "1002", "1001"});
+    for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}}) {
+        Window::current().resize(width, height);
+        for (const char* tab : {"coins", "lives"}) {
+            open(tab);
+            const Rect frame = GameRun::find(*purchasePanel(), "frame")->bounds(Context::stage());
+            int count = 0;
+            for (const char* name : {"txtSpecialTitle", "specialButton", "txtTitle", "buy1006", "buy1001", "buy3000"})
+                if (const DisplayObject* part = GameRun::find(*purchasePanel(), name)) {
+                    const Rect bounds = part->bounds(Context::stage());
+                    EXPECT_TRUE(intersect(bounds, frame).height > 0.99 * bounds.height) << name << ", " << width;
+                    EXPECT_TRUE(intersect(bounds, frame).width > 0.99 * bounds.width) << name << ", " << width;
+                    ++count;
+                }
+            EXPECT_GE(count, 3);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
+    }
+}
+
+TEST_F(PurchasePanelTest, an_offer_without_lives_shows_its_coins_in_the_middle)
+{
+    Value packages = Value::list();
+    packages.add(Value::record({{"id", "6001"}, {"price", "$0.99"}, {"award", Value::record({{"coins", 500}})}}));
+    Sale::sell(ProductCatalogue::FEATURED_PANEL_TYPE, packages);
+    for (const auto& [width, height] : {std::pair{540, 960}, {960, 540}}) {
+        Window::current().resize(width, height);
+        open("lives");
+        const Container& offer = *GameRun::find(*purchasePanel(), "txtCoinsCount")->parent();
+        EXPECT_FALSE(offer.childByName("livesIcon"));
+        const Rect goods =
+            unite(offer.childByName("coinsIcon")->bounds(), offer.childByName("txtCoinsCount")->bounds());
+        EXPECT_NEAR(goods.center().x, offer.childByName("specialSupport")->bounds().center().x, 1) << width;
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+}
 
 /// In portrait, the canopy of a sale must cover no package. In landscape, there is less space, and no decoration may
 /// cover a package.

@@ -1,15 +1,19 @@
-#include "controller/EventsMap.h"
+#include "display/Image.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "text/TextField.h"
 #include "time/Random.h"
 #include "ui/Panel.h"
 
+#include <map>
+
 namespace {
 
-/// Returns all texts of a view with their positions. Digits and dots are removed, because they change in countdowns and
-/// animations.
-std::string textsOf(const Container& view)
+/// Returns all texts of a view with their positions, and its pictures. Digits and dots are removed, because they change
+/// in countdowns and animations. Of several pictures with the same name, only the topmost one counts.
+std::string contentsOf(const Container& view)
 {
+    std::map<std::string, Point> pictures; // name and position of the texture
     const auto isMoving = [](char letter) { return letter == '.' || (letter >= '0' && letter <= '9'); };
     std::string all;
     for (const Ref<DisplayObject>& child : view.children())
@@ -19,9 +23,14 @@ std::string textsOf(const Container& view)
             std::erase_if(text, isMoving);
             all += text + " at " + std::to_string(std::lround(bounds.x / 4)) + ", " +
                    std::to_string(std::lround(bounds.y / 4)) + '\n';
+        } else if (const auto* image = dynamic_cast<const Image*>(child.get()); image && image->texture()) {
+            if (!image->name.empty() && image->isVisible())
+                pictures[image->name] = {image->texture()->areaInPage().x, image->texture()->areaInPage().y};
         } else if (const auto* container = dynamic_cast<const Container*>(child.get())) {
-            all += textsOf(*container);
+            all += contentsOf(*container);
         }
+    for (const auto& [name, place] : pictures)
+        all += name + " with the picture at " + std::to_string(place.x) + ", " + std::to_string(place.y) + '\n';
     return all;
 }
 
@@ -35,12 +44,12 @@ struct RotatedPanelsTest : testing::Test {
         Random::current().seed(1);
         EventsMap::current().open(name, example);
         run.play(2);
-        return textsOfPanel();
+        return contentsOfPanel();
     }
-    static std::string textsOfPanel()
+    static std::string contentsOfPanel()
     {
         const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
-        return panel ? textsOf(*panel) : "";
+        return panel ? contentsOf(*panel) : "";
     }
     void close()
     {
@@ -64,12 +73,12 @@ TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_i
         const std::string upright = open(name, example);
         Window::current().resize(1560, 720);
         run.play(3);
-        const std::string rotated = textsOfPanel();
+        const std::string rotated = contentsOfPanel();
         close();
         EXPECT_EQ(rotated, open(name, example)) << name;
         Window::current().resize(720, 1560);
         run.play(3);
-        EXPECT_EQ(textsOfPanel(), upright) << name << ", rotated back";
+        EXPECT_EQ(contentsOfPanel(), upright) << name << ", rotated back";
         close();
     }
 }

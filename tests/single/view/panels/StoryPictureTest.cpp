@@ -1,5 +1,5 @@
 #include "app/Window.h"
-#include "controller/EventsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "view/panels/story/StoryMobilePanel.h"
 

@@ -1,8 +1,8 @@
 #include "LevelPlayer.h"
 #include "PanelFaults.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/ProductsModel.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
 

@@ -1,9 +1,9 @@
 #include "LevelPlayer.h"
 #include "codec/Json.h"
-#include "controller/CallsMap.h"
 #include "events/AppUIEvent.h"
 #include "managers/LangManager.h"
 #include "model/LivesModel.h"
+#include "services/CallsMap.h"
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
 

@@ -1,7 +1,6 @@
 #include "view/alerts/level/BuyHelperAlert.h"
 
 #include "base/Missing.h"
-#include "controller/Context.h"
 #include "events/AdsEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
@@ -13,6 +12,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "time/Timer.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"

@@ -1,6 +1,5 @@
 #include "view/alerts/level/ExitGameAlert.h"
 
-#include "controller/EventsMap.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
 #include "events/SettingsEvent.h"
@@ -11,7 +10,7 @@
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
-#include "model/TutorialsModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "view/alerts/level/BuyHelperAlert.h"
@@ -49,13 +48,11 @@ void ExitGameAlert::createChildren()
     const LayoutParts parts(*this, "ExitGameAlert");
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("ExitGameAlert.support.grid"));
     const Ref<NineSlice> field = parts.frame("imagesSupport");
-    _pictures = addChild(make<Container>());
-    const LayoutParts pictures(*_pictures, "ExitGameAlert");
     if (price.name) {
-        pictures.image("itemsSupport", "panels/itemsSupport");
-        pictures.image(price.name, price.texture);
+        parts.image("itemsSupport", "panels/itemsSupport");
+        parts.image(price.name, price.texture);
     }
-    const Ref<Image> mascot = addSadMascot(pictures, "mascot");
+    const Ref<Image> mascot = addSadMascot(parts, "mascot");
     if (!price.name)
         AlignUtil::center(field, mascot.get());
     title = texts.getLang("alert_exit_title");
@@ -67,18 +64,11 @@ void ExitGameAlert::createChildren()
     OAlert::createChildren();
 }
 
-/// Shows a tutorial if the player would lose the progress of a live event's stage. The tutorial covers the pictures, so
-/// they are hidden until it closes.
+/// Shows a tutorial if the player would lose the progress of a live event's stage.
 void ExitGameAlert::onOpened()
 {
-    if (!LiveOpsModel::showResetWarning())
-        return;
-    dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL,
-                     {.trigger = "exitResetTrainingProgress", .callBack = [pictures = Weak(_pictures.get())] {
-                          if (pictures)
-                              pictures->setVisible(true);
-                      }});
-    _pictures->setVisible(!TutorialsModel::isTutorialDisplayed());
+    if (LiveOpsModel::showResetWarning())
+        dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "exitResetTrainingProgress"});
 }
 
 /// Ends the level. If this alert was opened above an offer to continue, the level counts as lost, not as left.
@@ -107,9 +97,4 @@ std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const
                            .target = button.get()});
     }
     return bubbles;
-}
-
-Rect ExitGameAlert::picturesBounds() const
-{
-    return childByName("imagesSupport")->bounds(*stage());
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "ui/OAlert.h"
 
 /// Asks the player whether he really wants to leave the level, because he may lose a life or energy by that.
@@ -11,11 +11,8 @@ public:
 
     /// The areas of the buttons, for a tutorial that warns the player.
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
-    /// The area of the pictures on the display stage, which a tutorial's message may cover.
-    Rect picturesBounds() const;
 
 private:
-    Ref<Container> _pictures;
     Ref<Button> _exitButton;
 
     void onOpened();

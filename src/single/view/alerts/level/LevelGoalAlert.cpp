@@ -1,9 +1,9 @@
 #include "view/alerts/level/LevelGoalAlert.h"
 
-#include "controller/EventsMap.h"
 #include "display/Stage.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/EventsMap.h"
 #include "touch/Touch.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"

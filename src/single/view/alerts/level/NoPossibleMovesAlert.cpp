@@ -1,6 +1,5 @@
 #include "view/alerts/level/NoPossibleMovesAlert.h"
 
-#include "controller/EventsMap.h"
 #include "display/Stage.h"
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
@@ -9,6 +8,7 @@
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/TutorialsModel.h"
+#include "services/EventsMap.h"
 #include "utils/LayoutManager.h"
 #include "view/components/GiftsNotification.h"
 

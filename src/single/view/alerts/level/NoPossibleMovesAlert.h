@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 
 /// Opens when no free tiles match any more. Offers to shuffle the board.

@@ -1,9 +1,9 @@
 #include "view/alerts/level/OutOfChestTimeAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "services/EventsMap.h"
 
 static const EventsMap::Route<OutOfChestTimeAlert> route{OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT};
 

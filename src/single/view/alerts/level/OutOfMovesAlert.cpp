@@ -1,9 +1,9 @@
 #include "view/alerts/level/OutOfMovesAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "services/EventsMap.h"
 
 static const EventsMap::Route<OutOfMovesAlert> route{OpenAlertEvent::OUT_OF_MOVES_ALERT};
 

@@ -1,9 +1,9 @@
 #include "view/alerts/level/OutOfMovesTimeAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "services/EventsMap.h"
 
 static const EventsMap::Route<OutOfMovesTimeAlert> route{OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT,
                                                          {{"buy"}, {"free", {.isFree = true}}}};

@@ -1,10 +1,10 @@
 #include "view/alerts/level/OutOfTimeAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "services/EventsMap.h"
 
 static const EventsMap::Route<OutOfTimeAlert> route{OpenAlertEvent::OUT_OF_TIME_ALERT};
 

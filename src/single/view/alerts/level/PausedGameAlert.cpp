@@ -1,8 +1,8 @@
 #include "view/alerts/level/PausedGameAlert.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 

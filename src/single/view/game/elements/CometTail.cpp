@@ -1,10 +1,10 @@
 #include "view/game/elements/CometTail.h"
 
 #include "clip/Clip.h"
-#include "controller/DataReaders.h"
 #include "display/Image.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"
+#include "services/DataReaders.h"
 #include "utils/MathUtil.h"
 #include "view/game/elements/Tile.h"
 

@@ -1,9 +1,9 @@
 #include "view/game/elements/Tile.h"
 
-#include "controller/FunnelController.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
+#include "services/FunnelController.h"
 #include "systems/board/BoardConfig.h"
 #include "tween/Tweens.h"
 #include "utils/MathUtil.h"

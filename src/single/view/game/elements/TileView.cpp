@@ -1,8 +1,8 @@
 #include "view/game/elements/TileView.h"
 
-#include "controller/DataReaders.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
+#include "services/DataReaders.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"

@@ -1,10 +1,10 @@
 #include "view/game/systems/EndingSystem.h"
 
-#include "controller/Context.h"
 #include "events/GameEvent.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "view/game/Board.h"
 
 #include <algorithm>

@@ -1,9 +1,5 @@
 #include "view/game/systems/HelpersSystem.h"
 
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/FunnelController.h"
-#include "controller/StatsController.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -16,6 +12,10 @@
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/FunnelController.h"
+#include "services/StatsController.h"
 #include "time/Timer.h"
 #include "utils/AlignUtil.h"
 #include "view/game/Board.h"
@@ -53,7 +53,7 @@ bool HelpersSystem::isOfferOpen()
 struct HelpersSystem::Effect {
     void (HelpersSystem::*run)();
     double extraDelay = 0; // seconds that this booster waits longer than `HelpersTuning::effectDelay`
-    bool addsTime = false; // the booster also adds time to the level, which `TimeSystem` does
+    bool addsTime = false; // the booster also adds time to the level, which `AttemptClock` does
 };
 
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _magnifyingGlass(board)
@@ -177,7 +177,7 @@ void HelpersSystem::onShuffled(const std::string& helper)
     TutorialsModel::isBoosterReshuffleStart = false;
 }
 
-/// Only plays the sound, since `TimeSystem` adds the seconds.
+/// Only plays the sound, since `AttemptClock` adds the seconds.
 void HelpersSystem::applyClock()
 {
     playClockSound(CLOCK_TICK_COUNT);

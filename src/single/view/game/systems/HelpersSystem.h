@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
-#include "systems/attempt/HelperAvailability.h"
+#include "model/attempt/HelperAvailability.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
 #include "view/game/elements/Tile.h"

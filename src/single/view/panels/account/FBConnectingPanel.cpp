@@ -1,10 +1,11 @@
 #include "view/panels/account/FBConnectingPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
@@ -15,10 +16,11 @@ static const EventsMap::Route<FBConnectingPanel> route{
 void FBConnectingPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
+    const LayoutParts parts(*this, "ConnectingPanel");
+    _kel = parts.image("kel", "panels/levelStartPicture1");
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
     if (txtTitle)
         _titleDotsTimer = DisplayUtil::loadingPoints(*txtTitle);
-    const LayoutParts parts(*this, "ConnectingPanel");
     parts.frame("imagesSupport");
     _txtBody = parts.text("txtBody", texts.getLang("panel_connecting_body"));
     _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { close(); });
@@ -60,5 +62,7 @@ void FBConnectingPanel::onLoginFailed()
     if (txtTitle)
         txtTitle->setText(texts.getLang("panel_connecting_error_title"));
     _txtBody->setText(texts.getLang("panel_connecting_error_body"));
+    _kel->setTexture(AssetsManager::current().getTexture("panels/levelFailedPicture1"));
     _okButton->setVisible(true);
+    resizeBackground("ConnectingPanel.supportWithButton");
 }

@@ -10,6 +10,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
+    Ref<Image> _kel;
     Ref<TextField> _txtBody;
     Ref<Button> _okButton;
     Timer _titleDotsTimer;

@@ -1,12 +1,12 @@
 #include "view/panels/account/LocalesPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
-#include "controller/StatsController.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
+#include "services/StatsController.h"
 #include "ui/LayoutParts.h"
 
 #include <sstream>

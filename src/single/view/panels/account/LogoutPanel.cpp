@@ -1,9 +1,9 @@
 #include "view/panels/account/LogoutPanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<LogoutPanel> route{OpenPanelEvent::LOGOUT_PANEL};

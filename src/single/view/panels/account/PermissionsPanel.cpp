@@ -1,9 +1,9 @@
 #include "view/panels/account/PermissionsPanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<PermissionsPanel> route{OpenPanelEvent::PERMISSIONS_PANEL};

@@ -1,10 +1,10 @@
 #include "view/panels/account/WelcomePanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 

@@ -1,7 +1,5 @@
 #include "view/panels/bonus/DailyBonusPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/AdEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -10,6 +8,8 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

@@ -1,19 +1,19 @@
 #include "view/panels/bonus/EglLevelStartPanel.h"
 
-#include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
-#include "controller/EventsMap.h"
+#include "controller/VoiceLines.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
+#include "model/AssetsMap.h"
 #include "model/EndGameLoopModel.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
-#include "systems/attempt/VoiceLines.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "view/components/EglTreeMeter.h"
@@ -74,6 +74,8 @@ void EglLevelStartPanel::build()
     const LayoutParts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
+    constexpr Rect SKY{0, 52, 996, 6}; // the part of the picture that is stretched, in its pixels
+    moveAboveSupport(*parts.frame("meadow", "eglPanelBg", SKY));
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
     LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));
     parts.text("txtDescription", texts.getLang("panel_loopLevelStart_desc"));

@@ -1,11 +1,11 @@
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/AdsEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
 #include "model/HelpersModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"

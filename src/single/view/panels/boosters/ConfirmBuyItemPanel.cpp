@@ -1,8 +1,8 @@
 #include "view/panels/boosters/ConfirmBuyItemPanel.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/ItemsModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LogUtil.h"
 

@@ -1,10 +1,9 @@
 #include "view/panels/boosters/PermanentHelperPanel.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
-#include "model/PendingAction.h"
 #include "model/UserModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LogUtil.h"
 
@@ -38,7 +37,7 @@ void PermanentHelperPanel::onBuy()
     if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
         return;
     if (!UserModel::current().pay(helper->cost, helper->currency))
-        return PendingAction::waitForCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
+        return UserModel::waitForCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
             if (panel)
                 panel->onBuy();
         });

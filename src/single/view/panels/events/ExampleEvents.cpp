@@ -1,10 +1,10 @@
 #include "view/panels/events/ExampleEvents.h"
 
 #include "base/Static.h"
-#include "controller/DataReaders.h"
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"
+#include "services/DataReaders.h"
 
 #include <algorithm>
 #include <vector>

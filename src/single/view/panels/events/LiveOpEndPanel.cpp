@@ -1,9 +1,9 @@
 #include "view/panels/events/LiveOpEndPanel.h"
 
+#include "controller/VoiceLines.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/LiveOpsModel.h"
-#include "systems/attempt/VoiceLines.h"
 #include "utils/MathUtil.h"
 
 #include <map>

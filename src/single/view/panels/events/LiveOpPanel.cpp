@@ -1,6 +1,5 @@
 #include "view/panels/events/LiveOpPanel.h"
 
-#include "controller/ScreensMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
@@ -8,6 +7,7 @@
 #include "managers/ScreensManager.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "services/ScreensMap.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/LiveOpReward.h"

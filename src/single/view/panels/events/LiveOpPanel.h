@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/LiveOpVO.h"
+#include "records/LiveOpVO.h"
 #include "ui/LayoutParts.h"
 #include "ui/Panel.h"
 

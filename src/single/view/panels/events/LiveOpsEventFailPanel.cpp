@@ -1,9 +1,9 @@
 #include "view/panels/events/LiveOpsEventFailPanel.h"
 
-#include "controller/EventsMap.h"
 #include "events/TutorialEvent.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
+#include "services/EventsMap.h"
 #include "view/panels/events/ExampleEvents.h"
 
 static const EventsMap::Route<LiveOpsEventFailPanel> route{OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL,

@@ -1,14 +1,14 @@
 #include "view/panels/events/LiveOpsEventStartPanel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
+#include "controller/VoiceLines.h"
 #include "events/LiveOpsEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "model/LiveOpsModel.h"
-#include "systems/attempt/VoiceLines.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "view/panels/events/ExampleEvents.h"
 
 static const EventsMap::Route<LiveOpsEventStartPanel> route{

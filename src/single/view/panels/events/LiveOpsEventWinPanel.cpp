@@ -1,7 +1,7 @@
 #include "view/panels/events/LiveOpsEventWinPanel.h"
 
-#include "controller/EventsMap.h"
 #include "model/GameModel.h"
+#include "services/EventsMap.h"
 #include "view/panels/events/ExampleEvents.h"
 
 static const EventsMap::Route<LiveOpsEventWinPanel> route{

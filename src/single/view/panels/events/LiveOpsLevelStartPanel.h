@@ -1,7 +1,7 @@
 #pragma once
 
 #include "events/OpenPanelEvent.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "view/panels/events/LiveOpPanel.h"
 
 /// Shown on the map of a live event before its next level: the level's task and the contents of its chest.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/FriendVO.h"
+#include "records/FriendVO.h"
 #include "ui/Button.h"
 
 #include <string>

@@ -1,8 +1,8 @@
 #include "view/panels/friends/GiftItem.h"
 
-#include "controller/Context.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 
 GiftItem::GiftItem(const std::string& gift)

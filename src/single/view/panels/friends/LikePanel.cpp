@@ -1,8 +1,8 @@
 #include "view/panels/friends/LikePanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<LikePanel> route{OpenPanelEvent::LIKE_PANEL};

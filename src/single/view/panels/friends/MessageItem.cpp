@@ -1,12 +1,13 @@
 #include "view/panels/friends/MessageItem.h"
 
-#include "controller/Context.h"
 #include "events/HelperEvent.h"
 #include "events/LifeEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
+#include "services/Context.h"
+#include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 #include "view/components/ClaimFlight.h"
 #include "view/components/FriendLayoutParts.h"
@@ -23,10 +24,10 @@ MessageItem::MessageItem(const MessageVO& message)
     parts.image("iconHolder", "panels/iconHolder");
     _giftIcon = parts.fittedImage("icon", _gift == HelpersModel::LIFE_GIFT ? "icons/livesIcon"
                                                                            : "helpers/" + _gift + "SmallIcon");
-    parts.friendName("txtMessage", message.senderName, [&](const std::string& sender) {
+    _txtMessage = parts.friendName("txtMessage", message.senderName, [&](const std::string& sender) {
         return texts.getLang("panel_gifts_message", sender, texts.getLang("helper_" + _gift));
     });
-    parts.text("txtQuestion", texts.getLang("panel_gifts_question"));
+    _txtQuestion = parts.text("txtQuestion", texts.getLang("panel_gifts_question"));
     updateButton();
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, HelperEvent::COOLDOWN_TICK, &MessageItem::updateButton);
@@ -63,6 +64,9 @@ void MessageItem::updateButton()
     }
     _button->setLabel(now.label);
     _button->setEnabledOrGrey(now.action);
+    const bool canAccept = now.action == &MessageItem::onAccept;
+    _txtQuestion->setVisible(canAccept);
+    LayoutManager::position(_txtMessage.get(), canAccept ? "MessageItem.txtMessage" : "MessageItem.txtMessageAlone");
 }
 
 /// Does nothing if the player has signed out in the meantime.

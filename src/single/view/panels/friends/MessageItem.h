@@ -1,7 +1,8 @@
 #pragma once
 
 #include "display/Image.h"
-#include "model/vos/MessageVO.h"
+#include "records/MessageVO.h"
+#include "text/TextField.h"
 #include "ui/Button.h"
 
 #include <string>
@@ -22,6 +23,7 @@ private:
 
     const std::string _requestId, _gift, _senderId;
     Ref<Image> _giftIcon;
+    Ref<TextField> _txtMessage, _txtQuestion; // the question is only visible while the gift can be accepted
     std::string _buttonName;
     Ref<Button> _button;
 

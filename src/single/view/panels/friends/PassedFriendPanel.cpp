@@ -1,9 +1,9 @@
 #include "view/panels/friends/PassedFriendPanel.h"
 
-#include "controller/EventsMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
+#include "services/EventsMap.h"
 #include "utils/LayoutManager.h"
 #include "view/components/FriendLayoutParts.h"
 

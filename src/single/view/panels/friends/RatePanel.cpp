@@ -1,10 +1,10 @@
 #include "view/panels/friends/RatePanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/StatsController.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/StatsController.h"
 #include "ui/LayoutParts.h"
 #include "view/components/ClaimFlight.h"
 

@@ -1,12 +1,9 @@
 #include "view/panels/friends/SharePanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
-#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
-#include "utils/AlignUtil.h"
-#include "utils/LayoutManager.h"
 
 static const EventsMap::Route<SharePanel> route{OpenPanelEvent::SHARE_PANEL,
                                                 {{"",
@@ -26,11 +23,13 @@ void SharePanel::createChildren()
     createCommonChildren("SharePanel", getText(init.title, {}));
     const LayoutParts parts(*this, "SharePanel");
     parts.text("txtSubtitle", getText(init.subtitle, init.subtitleParam));
-    parts.image("holder", "panels/passedFriendOpponent");
-    if (!init.picture.empty()) {
-        const Ref<Image> picture = addChild(make<Image>(AssetsManager::current().getTexture(init.picture)));
-        AlignUtil::fit(LayoutManager::askRectangle("SharePanel.picture"), picture.get(), {.shrinkOnly = false});
-    }
+    constexpr Rect SAND{0, 456, 996, 216}; // the part of the beach that is stretched, in pixels of its picture
+    parts.frame("holder", "chestPanelBg", SAND);
+    const bool hasGate = init.shareType == SHARE_ZONE_UNLOCKED;
+    if (hasGate)
+        parts.image("gate", "lock" + std::to_string(init.zone) + "Opened");
+    if (!init.picture.empty())
+        parts.fittedImage(hasGate ? "pictureBesideGate" : "picture", init.picture);
     parts.text("txtFooter", getText(init.footer, init.footerParam));
     parts.button("shareButton", "panels/shareButtonFb", texts.getLang("button_share"), [this] { onShare(); })
         ->addShadow();

@@ -1,12 +1,7 @@
 #include "view/panels/level/ChestsPanel.h"
 
 #include "app/Application.h"
-#include "controller/Context.h"
-#include "controller/DataReaders.h"
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
 #include "controller/SetupMap.h"
-#include "controller/StatsController.h"
 #include "events/AdsEvent.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
@@ -19,11 +14,15 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "model/PendingAction.h"
 #include "model/TreasuresModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "systems/difficulty/RigTables.h"
+#include "model/attempt/RigTables.h"
+#include "services/Context.h"
+#include "services/DataReaders.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
+#include "services/StatsController.h"
 #include "touch/Touch.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
@@ -244,11 +243,11 @@ void ChestsPanel::reportPurchase(int price) const
 void ChestsPanel::waitForCurrency(int index, int price)
 {
     constexpr double COIN_LANDING_TIME = 1.1;
-    PendingAction::waitForCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
-                                [panel = Weak(this), index] {
-                                    if (panel)
-                                        panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
-                                });
+    UserModel::waitForCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
+                            [panel = Weak(this), index] {
+                                if (panel)
+                                    panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
+                            });
 }
 
 // ---- opening of a chest
@@ -415,9 +414,9 @@ void ChestsPanel::createDoubleCoinsButton(const LayoutParts& parts)
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
         return;
     _doubleCoinsButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDoubleCoins(); });
-    LayoutParts(_doubleCoinsButton->container(), "ChestsPanel")
-        .image("doubledCoin", "bars/coinSmall")
-        ->setTouchable(false);
+    const LayoutParts content(_doubleCoinsButton->container(), "ChestsPanel");
+    content.image("doubledCoin", "bars/coinSmall")->setTouchable(false);
+    content.text("txtDoubledCoins", "+" + std::to_string(_gameEnd.totalAwardCoinsNo));
     _doubleCoinsButton->setPrice(Button::AD_PRICE);
     resizeBackground("ChestsPanel.supportWithFilm");
     updateDoubleCoinsButton();

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "events/OpenPanelEvent.h"
-#include "model/vos/BubbleVO.h"
-#include "systems/chests/PredictionTreasureSystem.h"
+#include "model/attempt/PredictionTreasureSystem.h"
+#include "records/BubbleVO.h"
 #include "tween/Tween.h"
 #include "ui/Group.h"
 #include "ui/Panel.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/GameEndVO.h"
+#include "records/GameEndVO.h"
 #include "ui/Group.h"
 
 /// The tasks of a level, one in each row, and whether the player has completed them.

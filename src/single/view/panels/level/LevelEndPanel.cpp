@@ -1,8 +1,7 @@
 #include "view/panels/level/LevelEndPanel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
+#include "controller/VoiceLines.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ProductEvent.h"
@@ -11,7 +10,8 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
-#include "systems/attempt/VoiceLines.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
@@ -83,6 +83,7 @@ void LevelEndPanel::build(const LevelVO& level)
     parts.add("highScores", make<HighScores>(_gameEnd.levelNo, [this] { close(); }));
     createCommonChildren(
         _layoutKey, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _gameEnd.levelNo));
+    createBeach(parts);
     const Ref<Image> picture = createPicture(parts);
     createCoins(parts);
     createStarsReward(parts);
@@ -104,13 +105,26 @@ void LevelEndPanel::build(const LevelVO& level)
     button->addShadow();
 }
 
-/// The guide of the level's map. He sits on a beach if the player has not won.
+/// The beach behind the guide. After a victory, its sky is higher and full of sun rays.
+void LevelEndPanel::createBeach(const LayoutParts& parts)
+{
+    // The parts of the beach that are stretched, in pixels of its picture.
+    constexpr Rect SAND{0, 456, 996, 216}, SKY{0, 52, 996, 6};
+    constexpr double BORDER_WIDTH = 4;
+    if (!_isWon)
+        return void(parts.frame("beach", "chestPanelBg", SAND));
+    const Ref<NineSlice> beach = parts.frame("sunnyBeach", "chestPanelBg", SKY);
+    const Ref<Container> window = addChild(make<Container>());
+    window->setClip(Rect{beach->x() + BORDER_WIDTH, beach->y() + BORDER_WIDTH, beach->width() - 2 * BORDER_WIDTH,
+                         beach->height() - 2 * BORDER_WIDTH});
+    LayoutParts(*window, _layoutKey).image("rays", "rays");
+    moveAboveSupport(*window);
+    moveAboveSupport(*beach);
+}
+
+/// The guide of the level's map.
 Ref<Image> LevelEndPanel::createPicture(const LayoutParts& parts)
 {
-    // The part of the beach that is stretched, in pixels of its picture.
-    constexpr Rect BEACH_STRETCHED_AREA{0, 456, 996, 216};
-    if (!_isWon)
-        parts.frame("beach", "chestPanelBg", BEACH_STRETCHED_AREA);
     const int map = LevelsModel::current().getMap(_gameEnd.levelNo);
     const Ref<Image> picture = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
                                       : parts.mascot("mascotLose", "panels/levelFailedPicture", map);

@@ -23,6 +23,7 @@ private:
     std::string _layoutKey;
 
     void build(const LevelVO& level);
+    void createBeach(const LayoutParts& parts);
     Ref<Image> createPicture(const LayoutParts& parts);
     void createDifficultyBadge(const LayoutParts& parts);
     void createCoins(const LayoutParts& parts);

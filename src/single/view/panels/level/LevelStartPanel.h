@@ -2,7 +2,7 @@
 
 #include "base/Static.h"
 #include "events/OpenPanelEvent.h"
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "ui/Group.h"
 #include "ui/Panel.h"
 #include "view/components/PossibleItem.h"

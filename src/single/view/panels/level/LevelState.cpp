@@ -3,7 +3,7 @@
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/SubscriptionModel.h"
-#include "systems/attempt/CoinAwards.h"
+#include "model/attempt/CoinAwards.h"
 #include "ui/LayoutParts.h"
 #include "utils/StringUtil.h"
 

@@ -1,6 +1,5 @@
 #include "view/panels/level/PrizeChest.h"
 
-#include "controller/Context.h"
 #include "events/AdsEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
@@ -8,6 +7,7 @@
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

@@ -1,9 +1,9 @@
 #include "view/panels/map/FindPoiItem.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/ArrayUtil.h"
 #include "utils/LogUtil.h"

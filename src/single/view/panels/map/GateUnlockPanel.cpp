@@ -1,7 +1,5 @@
 #include "view/panels/map/GateUnlockPanel.h"
 
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
@@ -11,6 +9,8 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"

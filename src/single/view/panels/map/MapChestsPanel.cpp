@@ -1,7 +1,7 @@
 #include "view/panels/map/MapChestsPanel.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<MapChestsPanel> route{OpenPanelEvent::MAP_CHESTS_PANEL};

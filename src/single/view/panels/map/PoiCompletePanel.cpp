@@ -1,6 +1,6 @@
 #include "view/panels/map/PoiCompletePanel.h"
 
-#include "controller/EventsMap.h"
+#include "services/EventsMap.h"
 #include "view/panels/map/PoiExamples.h"
 
 static const EventsMap::Route<PoiCompletePanel> route{

@@ -1,10 +1,10 @@
 #include "view/panels/map/PoiPanel.h"
 
-#include "controller/Context.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LogUtil.h"

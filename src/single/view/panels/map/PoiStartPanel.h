@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "view/components/InfinityTimeToolTip.h"
 #include "view/panels/map/PoiPanel.h"
 

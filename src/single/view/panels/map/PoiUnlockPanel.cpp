@@ -1,15 +1,16 @@
 #include "view/panels/map/PoiUnlockPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/map/PoiExamples.h"
@@ -85,7 +86,8 @@ std::vector<int> PoiUnlockPanel::levelsWithItem(const std::string& item) const
     const LevelsModel& all = LevelsModel::current();
     const int lastReleased = static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].integer());
     const int last = std::min(lastReleased, UserModel::current().nextLevel());
-    std::vector<int> levels = all.getLevelsByItem(item);
+    const ItemVO* wanted = ItemsModel::current().getItem(item);
+    std::vector<int> levels = wanted ? all.getLevelsByItem(*wanted) : std::vector<int>();
     std::erase_if(levels, [last](int level) { return level > last; });
     if (levels.empty() && poi().zone == all.getZone(lastReleased))
         return {lastReleased};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/BubbleVO.h"
+#include "records/BubbleVO.h"
 #include "view/panels/map/PoiPanel.h"
 
 /// Shown for a house for which the player still has to find items. Leads to the levels that can give them.

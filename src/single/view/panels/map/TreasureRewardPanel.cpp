@@ -1,11 +1,11 @@
 #include "view/panels/map/TreasureRewardPanel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/LivesModel.h"
 #include "model/TreasuresModel.h"
+#include "services/EventsMap.h"
 #include "view/map/Map.h"
 #include "view/map/MapChest.h"
 #include "view/screens/MapScreen.h"

@@ -1,8 +1,8 @@
 #include "view/panels/merchant/MapMerchantFailPanel.h"
 
-#include "controller/EventsMap.h"
 #include "managers/SoundsManager.h"
 #include "model/MapMerchantModel.h"
+#include "services/EventsMap.h"
 #include "view/panels/merchant/MerchantExample.h"
 
 static const EventsMap::Route<MapMerchantFailPanel> route{

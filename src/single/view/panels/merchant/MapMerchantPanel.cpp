@@ -1,7 +1,6 @@
 #include "view/panels/merchant/MapMerchantPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
+#include "display/Quad.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
 #include "events/MerchantEvent.h"
@@ -11,6 +10,8 @@
 #include "managers/PopUpManager.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "ui/ToolTip.h"
@@ -22,15 +23,41 @@
 
 namespace {
 
-constexpr double BACKGROUND_ALPHA = 0.75, PARCEL_SCALE = 1.5;
+constexpr double BACKGROUND_ALPHA = 0.75, PARCEL_SCALE = 1.5, WIDE_PARCEL_SCALE = 1.2;
 constexpr double AWNING_HEIGHT = 145;
 constexpr double FOOTER_HEIGHT = 215; // the time and the button below the stall
 constexpr double BOTTOM_MARGIN = 15, BUTTON_GAP = 10;
+struct PlankColors {
+    Color top, bottom, gap;
+};
+constexpr PlankColors WALL_COLORS{0x3A2058, 0x74507F, 0x33194C}, FRONT_COLORS{0xB5662A, 0xC9752B, 0x8E4A1C};
 constexpr Rect TABLE_STRETCHED_AREA{300, 186, 144, 60}; // the part of the table's picture that is stretched
 
 const EventsMap::Route<MapMerchantPanel> route{
     OpenPanelEvent::MAP_MERCHANT_PANEL,
     {{"first", {}, [] { MerchantExample::prepare(0); }}, {"oneOpened", {}, [] { MerchantExample::prepare(4); }}}};
+
+/// Fills the area with upright planks.
+void addPlanks(Container& view, const Rect& area, const PlankColors& colors)
+{
+    constexpr double PLANK_WIDTH = 96, GAP_WIDTH = 4;
+    const auto add = [&view, &area](double x, double width) {
+        const Ref<Quad> part = view.addChild(make<Quad>(width, area.height));
+        part->setPosition(x, area.y);
+        return part;
+    };
+    add(area.x, area.width)->setColors({colors.top, colors.top, colors.bottom, colors.bottom});
+    for (double x = area.x + PLANK_WIDTH / 2; x < area.right(); x += PLANK_WIDTH)
+        add(x, GAP_WIDTH)->setColor(colors.gap);
+}
+
+/// The layout is made for a stage of the default width. On another wide stage, the middle of each part keeps its share
+/// of the width.
+void keepShareOfWidth(DisplayObject& part, double width)
+{
+    const double middle = part.bounds().center().x;
+    part.setX(part.x() + middle * (width / LayoutManager::getDefaultLayoutSize().x - 1));
+}
 
 } // namespace
 
@@ -61,58 +88,45 @@ void MapMerchantPanel::onResize()
 
 void MapMerchantPanel::build()
 {
-    const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
+    const bool isWide = AlignUtil::isLandscape();
+    if (isWide)
+        createWideStall();
     const LayoutParts parts(*this, "MapMerchantPanel");
     for (const char* side : {"leftBorder", "rightBorder"}) {
         const Ref<Image> border = parts.image(side, "panels/merchantBorderBig");
-        border->setHeight(height);
-        border->setX(border->scaleX() < 0 ? width : 0);
+        border->setHeight(AlignUtil::STAGE_HEIGHT);
+        border->setX(border->scaleX() < 0 ? *AlignUtil::STAGE_WIDTH : 0);
     }
-    createCommonChildren("MapMerchantPanel", "", {.supportTexture = "panels/merchantTopSupport"});
-    AlignUtil::centerTop(AlignUtil::stageRect(), support.get());
-    createStall();
+    createAwning();
+    if (!isWide)
+        createStall();
     createButtons(parts);
 }
 
-/// Puts the stall above the buttons. On a wide stage, the merchant's text stands beside the stall if there is enough
-/// space.
+/// Repeats the awning until it is as wide as the stage.
+void MapMerchantPanel::createAwning()
+{
+    createCommonChildren("MapMerchantPanel", "", {.supportTexture = "panels/merchantTopSupport"});
+    AlignUtil::centerTop(AlignUtil::stageRect(), support.get());
+    const double width = support->width();
+    for (const double step : {-width, width})
+        for (double x = support->x() + step; x > -width && x < AlignUtil::STAGE_WIDTH; x += step)
+            addChild(make<Image>(AssetsManager::current().getTexture("panels/merchantTopSupport")))->setX(x);
+}
+
+/// On an upright stage, puts the stall above the buttons, with the merchant behind his parcels.
 void MapMerchantPanel::createStall()
 {
-    const bool isWide = Context::isLandscape();
     _stall = addChild(make<Container>());
     const LayoutParts parts(*_stall, "MapMerchantPanel");
-    const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
-    const Ref<Clip> merchant =
-        _stall->addChild(AssetsManager::current().createClipOrEmpty("MerchantPanelCat", "Merchant"));
-    _parcels = _stall->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
+    const Ref<Clip> merchant = createMerchant();
     const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", TABLE_STRETCHED_AREA);
-    merchant->setPosition(stall->bounds().center().x, table.y);
-    merchant->setScale(isWide ? 0.85 : 1); // small enough to show the whole merchant
-    merchant->play();
+    merchant->setX(stall->bounds().center().x);
     const Ref<TextField> words =
         parts.text("txtDescription", LangManager::current().getLang("map_merchant_panel_description"));
     for (int index = 1; index <= PARCEL_COUNT; ++index)
         createParcel(parts, index);
 
-    const Rect place = stall->bounds();
-    const double left = AlignUtil::STAGE_WIDTH / 2 - place.center().x;
-    if (isWide) {
-        constexpr double TEXT_MARGIN = 20, MIN_TEXT_WIDTH = 180;
-        const double curtain = AssetsManager::current().getTexture("panels/merchantBorderBig")->width();
-        _stall->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
-        const double textWidth = place.x + left - curtain - 2 * TEXT_MARGIN;
-        words->setPosition(curtain + TEXT_MARGIN - left, -300);
-        words->setWidth(textWidth);
-        words->setHeight(260);
-        if (textWidth < MIN_TEXT_WIDTH) { // too narrow: the text stands above the parcels, and the merchant moves aside
-            constexpr double MERCHANT_SHIFT_X = 170, MERCHANT_DISTANCE = 250, TEXT_HEIGHT = 140;
-            merchant->setX(merchant->x() + MERCHANT_SHIFT_X);
-            words->setY(AWNING_HEIGHT - _stall->y());
-            words->setWidth(merchant->x() - MERCHANT_DISTANCE - words->x());
-            words->setHeight(TEXT_HEIGHT);
-        }
-        return extendToStageBottom(*stall);
-    }
     const double freeHeight = AlignUtil::STAGE_HEIGHT - AWNING_HEIGHT - FOOTER_HEIGHT,
                  below = 110;                     // from the table's edge to the end of its texts
     constexpr double MAX_EXTRA_TEXT_HEIGHT = 110; // the text gets higher by at most so much on a tall screen
@@ -122,9 +136,69 @@ void MapMerchantPanel::createStall()
     const double above = -words->y();
     const double scale = std::min(1.0, freeHeight / (above + below));
     _stall->setScale(scale);
-    _stall->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
+    _stall->setPosition(AlignUtil::STAGE_WIDTH / 2 - stall->bounds().center().x * scale,
                         AWNING_HEIGHT + above * scale + (freeHeight - (above + below) * scale) / 2);
     extendToStageBottom(*stall);
+    decoratePlanks(parts);
+}
+
+/// Hangs a garland between the counter and the buttons if there is enough space.
+void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
+{
+    constexpr double CLOTH_END = 152; // of the table's picture
+    const double end = (AlignUtil::STAGE_HEIGHT - FOOTER_HEIGHT - _stall->y()) / _stall->scaleY();
+    const double height = AssetsManager::current().getTexture("panels/merchantGarland")->height();
+    const double y = (CLOTH_END + end - height) / 2;
+    if (y > CLOTH_END)
+        for (const char* half : {"garlandRight", "garlandLeft"})
+            parts.image(half, "panels/merchantGarland")->setY(y);
+}
+
+/// On a wide stage, the stall reaches from curtain to curtain, and the merchant speaks from beside his parcels.
+void MapMerchantPanel::createWideStall()
+{
+    constexpr double MIN_WIDTH = 1000; // the parts of the stall get smaller on a narrower stage
+    _stall = addChild(make<Container>());
+    const LayoutParts parts(*_stall, "MapMerchantPanel.wide");
+    const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / MIN_WIDTH), width = AlignUtil::STAGE_WIDTH / scale;
+    _stall->setScale(scale);
+    _stall->setY(LayoutManager::askPoint(parts.key("stall")).y);
+    const double above = _stall->y() / scale, below = AlignUtil::STAGE_HEIGHT / scale - above;
+    addPlanks(*_stall, {0, -above, width, above}, WALL_COLORS);
+    keepShareOfWidth(*parts.image("glow", "panels/shopBackGlow"), width);
+    keepShareOfWidth(*parts.image("lantern", "panels/merchantLantern"), width);
+    const Ref<Clip> merchant = createMerchant();
+    LayoutManager::apply(merchant.get(), parts.key("merchant"));
+    keepShareOfWidth(*merchant, width);
+
+    constexpr double HIDDEN_HEIGHT = 10; // of the planks behind the counter
+    addPlanks(*_stall, {0, HIDDEN_HEIGHT, width, below - HIDDEN_HEIGHT}, FRONT_COLORS);
+    const Ref<Texture> part = AssetsManager::current().getTexture("panels/merchantCounter");
+    for (double x = 0; x < width; x += part->width())
+        _stall->addChild(make<Image>(part))->setX(x);
+    for (int index = 1; index <= PARCEL_COUNT; ++index)
+        createParcel(parts, index);
+
+    const Ref<NineSlice> bubble =
+        parts.frame("bubble", "panels/tutorialPanel", LayoutManager::askRectangle("TutorialPanel.support.grid"));
+    const double stretch = width / LayoutManager::getDefaultLayoutSize().x;
+    bubble->setX(bubble->x() * stretch);
+    bubble->setWidth(bubble->width() * stretch);
+    const Ref<Image> tip = parts.image("bubbleTip", "panels/merchantBubbleTip");
+    tip->setX(tip->x() + bubble->bounds().right());
+    const Ref<TextField> words =
+        parts.text("txtDescription", LangManager::current().getLang("map_merchant_panel_description"));
+    words->setWidth(bubble->width() - 2 * words->x());
+    words->setX(bubble->x() + words->x());
+}
+
+Ref<Clip> MapMerchantPanel::createMerchant()
+{
+    const Ref<Clip> merchant =
+        _stall->addChild(AssetsManager::current().createClipOrEmpty("MerchantPanelCat", "Merchant"));
+    _parcels = _stall->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
+    merchant->play();
+    return merchant;
 }
 
 /// The front of the stall reaches down to the lower edge of the stage.
@@ -144,17 +218,19 @@ void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
     const bool isOpened = merchant.passedRewards() >= index;
     const std::string number = std::to_string(index),
                       text = isOpened ? "map_merchant_opened" : "map_merchant_panel_open_at";
-    const Rect sign = LayoutManager::askRectangle(parts.key("txt" + number));
+    const Ref<TextField> sign = parts.text("txt" + number, LangManager::current().getLang(text, level));
+    const bool isWide = AlignUtil::isLandscape();
+    if (isWide)
+        keepShareOfWidth(*sign, AlignUtil::STAGE_WIDTH / _stall->scaleX());
     for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
         const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClipOrEmpty(name, "Merchant"));
-        clip->setScale(PARCEL_SCALE);
-        clip->setPosition(sign.center().x, LayoutManager::askPoint(parts.key("merchantTable")).y);
+        clip->setScale(isWide ? WIDE_PARCEL_SCALE : PARCEL_SCALE);
+        clip->setX(sign->bounds().center().x);
         clip->jumpAndStop(isOpened ? clip->frameCount() : 1);
         if (!isOpened && Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
             DisplayUtil::addTouchAction(
                 *clip, {.onPress = [this, own = clip.get(), index](Point) { showTooltip(*own, index); }});
     }
-    parts.text("txt" + number, LangManager::current().getLang(text, level));
 }
 
 void MapMerchantPanel::createButtons(const LayoutParts& parts)
@@ -167,6 +243,10 @@ void MapMerchantPanel::createButtons(const LayoutParts& parts)
     _timeLabel = parts.button("timeButton", "panels/merchantTimeBack", MapMerchantModel::current().getTimeLabel(), {});
     _timeLabel->setTouchable(false);
     _timeLabel->setPosition((stage.x - _timeLabel->width()) / 2, gotIt->y() - BUTTON_GAP - _timeLabel->height());
+    if (!AlignUtil::isLandscape())
+        return;
+    LayoutManager::position(_timeLabel.get(), "MapMerchantPanel.wide.timeButton");
+    keepShareOfWidth(*_timeLabel, AlignUtil::STAGE_WIDTH);
 }
 
 void MapMerchantPanel::updateTime()

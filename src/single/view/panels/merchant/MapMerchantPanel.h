@@ -3,6 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
+class Clip;
 class MerchantToolTip;
 class NineSlice;
 class LayoutParts;
@@ -33,7 +34,11 @@ private:
     bool _isClosed = false;
 
     void build();
+    void createAwning();
     void createStall();
+    void decoratePlanks(const LayoutParts& parts);
+    void createWideStall();
+    Ref<Clip> createMerchant();
     void extendToStageBottom(NineSlice& stall) const;
     void createParcel(const LayoutParts& parts, int index);
     void createButtons(const LayoutParts& parts);

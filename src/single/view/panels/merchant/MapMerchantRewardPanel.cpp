@@ -1,8 +1,6 @@
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 
 #include "controller/AutoPopController.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -11,6 +9,8 @@
 #include "model/Awards.h"
 #include "model/EndGameLoopModel.h"
 #include "model/MapMerchantModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "tween/Tweens.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"

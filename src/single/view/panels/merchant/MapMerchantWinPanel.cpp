@@ -1,7 +1,7 @@
 #include "view/panels/merchant/MapMerchantWinPanel.h"
 
-#include "controller/EventsMap.h"
 #include "model/MapMerchantModel.h"
+#include "services/EventsMap.h"
 #include "view/panels/merchant/MerchantExample.h"
 
 static const EventsMap::Route<MapMerchantWinPanel> route{OpenPanelEvent::MAP_MERCHANT_WIN,

@@ -1,11 +1,8 @@
 #include "view/panels/settings/SettingsPanel.h"
 
-#include "controller/CallsMap.h"
-#include "controller/Context.h"
 #include "controller/SoundsMap.h"
 #include "events/AdsEvent.h"
 #include "events/OpenAlertEvent.h"
-#include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "events/SettingsEvent.h"
 #include "events/SoundEvent.h"
@@ -15,8 +12,11 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/UserModel.h"
+#include "services/CallsMap.h"
+#include "services/Context.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/panels/account/LogoutPanel.h"
 
 void SettingsPanel::createChildren()
 {

@@ -1,9 +1,9 @@
 #include "view/panels/store/AddCurrencyTab.h"
 
-#include "controller/Context.h"
 #include "managers/AssetsManager.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
@@ -64,6 +64,16 @@ std::vector<Decoration> decorationsOf(const std::string& sale)
     return found == all.end() ? std::vector<Decoration>() : found->second;
 }
 
+/// If the layout has a height for all rows together, a long list gets smaller gaps, which may be negative since the
+/// rows have transparent margins.
+double gapBetweenRows(const Value& layout, double rowHeight, size_t rowCount)
+{
+    const double gap = layout["gap"].number(), height = layout["height"].number();
+    if (height == 0 || rowCount < 2)
+        return gap;
+    return std::min(gap, (height - rowHeight) / static_cast<double>(rowCount - 1) - rowHeight);
+}
+
 } // namespace
 
 AddCurrencyTab::AddCurrencyTab(const std::string& currency)
@@ -82,7 +92,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
             // Each row is drawn above the next one.
             addChildAt(make<CurrencyItem>(static_cast<int>(count - i), *products[i], currency), 0);
         row->setPosition(place["x"].number(), y);
-        y += row->height() + place["gap"].number();
+        y += row->height() + gapBetweenRows(place, row->height(), count);
         _storeItems.push_back(row);
     }
     createDecorations();
@@ -108,20 +118,23 @@ void AddCurrencyTab::createDecorations()
 {
     const LayoutParts parts(*this, LayoutManager::keyForOrientation("AddCurrencyTab"));
     for (const Decoration& each : decorationsOf(_sale))
-        parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
+        if (LayoutManager::has(parts.key(each.layoutKey))) // a wide store has a canopy already
+            parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
 }
 
 void AddCurrencyTab::showTween(double duration)
 {
     constexpr double DELAY = 1, SLIDE_TIME = 1;
     for (const Decoration& each : decorationsOf(_sale)) {
-        DisplayObject& image = *childByName(each.layoutKey);
+        DisplayObject* image = childByName(each.layoutKey);
+        if (!image)
+            continue;
         DisplayValues from{.alpha = 0};
         if (each.side == Side::TOP)
-            from.y = -y() - image.height();
+            from.y = -y() - image->height();
         else
-            from.x = each.side == Side::LEFT ? -x() - image.width() : AlignUtil::STAGE_WIDTH - x() + image.width();
-        tweenFrom(image, SLIDE_TIME, from, Ease::backOut).after(DELAY);
+            from.x = each.side == Side::LEFT ? -x() - image->width() : AlignUtil::STAGE_WIDTH - x() + image->width();
+        tweenFrom(*image, SLIDE_TIME, from, Ease::backOut).after(DELAY);
     }
     StoreTab::showTween(duration);
 }

@@ -1,8 +1,8 @@
 #include "view/panels/store/AddLivesTab.h"
 
-#include "controller/Context.h"
 #include "events/LifeEvent.h"
 #include "model/ProductsModel.h"
+#include "services/Context.h"
 #include "utils/LayoutManager.h"
 #include "view/panels/store/LifeItem.h"
 

@@ -1,6 +1,5 @@
 #include "view/panels/store/AllSalesTopPanel.h"
 
-#include "controller/Context.h"
 #include "events/ComponentEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProfileEvent.h"
@@ -8,6 +7,7 @@
 #include "model/DealsModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
+#include "services/Context.h"
 #include "tween/Tween.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
@@ -17,10 +17,14 @@
 
 namespace {
 
-constexpr const char* LAYOUT = "PurchasePanel_Portrait"; // also used on a wide stage
-constexpr const char* FIRST_OFFER_ID = "6001";           // for players who have not bought anything yet
+constexpr const char* FIRST_OFFER_ID = "6001"; // for players who have not bought anything yet
 constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
 constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
+
+LayoutParts partsOf(Container& view)
+{
+    return LayoutParts(view, LayoutManager::keyForOrientation("PurchasePanel"));
+}
 
 /// Returns "" for "slot" and "refil", which are no units of time.
 std::string livesText(const ProductVO::Award& award)
@@ -53,7 +57,7 @@ std::string AllSalesTopPanel::getTimeLabel(int seconds)
 
 AllSalesTopPanel::AllSalesTopPanel()
 {
-    createFrame(LayoutParts(*this, LAYOUT));
+    createFrame(partsOf(*this));
     updateViewWithData();
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
@@ -65,9 +69,11 @@ AllSalesTopPanel::AllSalesTopPanel()
 
 void AllSalesTopPanel::createFrame(const LayoutParts& parts)
 {
+    const bool isWide = AlignUtil::isLandscape();
     parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
-    parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(parts.key("support.grid")));
-    parts.image("glow2", "glow2");
+    _support = parts.frame("support", isWide ? "panels/purchaseTabSupport" : "panels/panelShopBack",
+                           LayoutManager::askRectangle(parts.key("support.grid")));
+    _rays = parts.image("glow2", isWide ? "rays" : "glow2");
     parts.image("lavri1", "lavri");
     parts.image("lavri2", "lavri");
     _txtTitle = parts.text("txtSpecialTitle", "");
@@ -77,6 +83,13 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
     dynamic_cast<Image&>(*_buyButton->support()).setColor(GOLD);
     _goodsArea = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
     _goodsArea->setAlpha(0);
+}
+
+void AllSalesTopPanel::extend(double height)
+{
+    _support->setHeight(_support->height() + height);
+    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_rays.get(), _content.get(), _buyButton.get()})
+        part->setY(part->y() + height / 2);
 }
 
 // ---- offer
@@ -105,7 +118,7 @@ void AllSalesTopPanel::updateViewWithData()
     _txtTimer = nullptr;
     const LangManager& texts = LangManager::current();
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
-    const LayoutParts parts(*_content, LAYOUT);
+    const LayoutParts parts = partsOf(*_content);
     createAward(parts, product ? &product->award : nullptr);
     if (_mode == Mode::PROGRESSIVE_SALE) {
         parts.button("progSaleButton", "progSaleButton", texts.getLang("panel_allsales_limited_time"), {});
@@ -125,7 +138,6 @@ void AllSalesTopPanel::updateViewWithData()
 void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Award* award)
 {
     const bool hasBoosters = _mode == Mode::PROGRESSIVE_SALE;
-    const LangManager& texts = LangManager::current();
     const Ref<NineSlice> window =
         parts.frame(hasBoosters ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
     const Rect goods = window->bounds(_buyButton->container());
@@ -136,24 +148,34 @@ void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Aw
         parts.image("coinsIconBack", "panels/itemsSupport");
         parts.image("livesIconBack", "panels/itemsSupport");
     }
-    const std::vector<Ref<DisplayObject>> row{
-        parts.image("coinsIcon", "icons/coins2"), parts.image("plusIcon", "panels/plus"),
-        parts.image("livesIcon", "icons/lives2"),
-        parts.text("txtCoinsCount", award ? StringUtil::addDigitSeparators(int64_t{award->coins}) : "000"),
-        parts.text("txtLivesCount", award ? livesText(*award) : "000")};
+    const LayoutParts row = hasBoosters ? LayoutParts(*_content, parts.key("withBoosters")) : parts;
+    row.image("coinsIcon", "icons/coins2");
+    row.image("plusIcon", "panels/plus");
+    row.image("livesIcon", "icons/lives2");
+    row.text("txtCoinsCount", award ? StringUtil::addDigitSeparators(int64_t{award->coins}) : "000");
+    row.text("txtLivesCount", award ? livesText(*award) : "000");
     if (!hasBoosters) {
+        const LangManager& texts = LangManager::current();
         parts.text("txtCoinsLabel", texts.getLang("panel_sale_coins"));
         parts.text("txtLivesLabel", texts.getLang("panel_sale_lives"));
-        return;
     }
-    constexpr double ICON_SCALE = 0.84;
-    for (size_t icon = 0; icon < 3; ++icon) {
-        const double right = row[icon]->bounds().right(); // the icon stays beside its number
-        row[icon]->setScale(ICON_SCALE);
-        row[icon]->setX(row[icon]->x() + right - row[icon]->bounds().right());
-    }
-    for (const Ref<DisplayObject>& each : row)
-        AlignUtil::middle(window, each.get());
+    if (award && livesText(*award).empty())
+        showOnlyCoins(*window);
+}
+
+/// For an offer without lives: the coins stand in the middle of the window.
+void AllSalesTopPanel::showOnlyCoins(const DisplayObject& window)
+{
+    for (const char* name : {"plusIcon", "livesIcon", "livesIconBack", "txtLivesCount", "txtLivesLabel"})
+        if (DisplayObject* part = _content->childByName(name))
+            part->dispose();
+    std::vector<DisplayObject*> coins;
+    for (const char* name : {"coinsIcon", "txtCoinsCount", "txtCoinsLabel"})
+        if (DisplayObject* part = _content->childByName(name))
+            coins.push_back(part);
+    const double distance = window.bounds().center().x - AlignUtil::getMultiBounds(coins)->center().x;
+    for (DisplayObject* part : coins)
+        part->setX(part->x() + distance);
 }
 
 void AllSalesTopPanel::createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers)

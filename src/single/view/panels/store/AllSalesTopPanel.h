@@ -1,21 +1,25 @@
 #pragma once
 
 #include "display/Container.h"
+#include "display/NineSlice.h"
 #include "display/Quad.h"
 #include "events/ProductEvent.h"
-#include "model/vos/ProductVO.h"
+#include "records/ProductVO.h"
 #include "text/TextField.h"
 #include "time/Timer.h"
 #include "ui/Button.h"
 
 class LayoutParts;
 
-/// The offer at the top of the store: the special sale if it is running, otherwise the progressive sale, otherwise a
-/// package that is chosen by the player's last purchase. A tap on the goods buys them, too.
+/// The offer at the top of the store, or at its left on a wide stage: the special sale if it is running, otherwise the
+/// progressive sale, otherwise a package that is chosen by the player's last purchase. A tap on the goods buys them,
+/// too.
 class AllSalesTopPanel : public Container {
 public:
     AllSalesTopPanel();
 
+    /// Makes the window higher. The goods stay in its middle.
+    void extend(double height);
     void enableBuyButtons();
     void disableBuyButtons();
     /// Shows that this offer is being paid, until the buttons are enabled again.
@@ -28,6 +32,8 @@ private:
 
     Mode _mode = Mode::NORMAL;
     std::string _productId;
+    Ref<NineSlice> _support;
+    Ref<Image> _rays;
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // the views for the current mode
     Ref<Button> _buyButton;
@@ -39,6 +45,7 @@ private:
     void checkMode();
     void updateViewWithData();
     void createAward(const LayoutParts& parts, const ProductVO::Award* award);
+    void showOnlyCoins(const DisplayObject& window);
     void createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers);
     void showTimer();
     int secondsLeft() const;

@@ -1,8 +1,8 @@
 #include "view/panels/store/CrossPromotionPanel.h"
 
-#include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/CrossPromotionModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

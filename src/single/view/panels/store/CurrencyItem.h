@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/ProductVO.h"
+#include "records/ProductVO.h"
 #include "view/panels/store/StoreItem.h"
 
 /// A package of coins or cash that is sold for money. `no` chooses the icon, from 1 for the smallest amount.

@@ -1,11 +1,11 @@
 #include "view/panels/store/DealSubscriptionInfoPanel.h"
 
-#include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/SubscriptionEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 
 static const EventsMap::Route<DealSubscriptionInfoPanel> route{

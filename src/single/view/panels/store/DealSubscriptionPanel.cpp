@@ -1,11 +1,11 @@
 #include "view/panels/store/DealSubscriptionPanel.h"
 
-#include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 

@@ -1,10 +1,10 @@
 #include "view/panels/store/DealsPanel.h"
 
-#include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/ProfileModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"

@@ -1,8 +1,8 @@
 #include "view/panels/store/GainPanel.h"
 
-#include "controller/EventsMap.h"
 #include "events/PanelEvent.h"
 #include "managers/PopUpManager.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/StringUtil.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/vos/ProductVO.h"
+#include "records/ProductVO.h"
 #include "view/panels/store/StoreItem.h"
 
 /// A package of lives that is sold for coins. Grey if it would bring nothing now. `no` chooses the picture.

@@ -1,11 +1,11 @@
 #include "view/panels/store/OfferPanel.h"
 
-#include "controller/Context.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ProductEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/ProductsModel.h"
+#include "services/Context.h"
 #include "systems/lives/LifeCounter.h"
 #include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"

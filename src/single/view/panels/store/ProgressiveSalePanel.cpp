@@ -1,11 +1,11 @@
 #include "view/panels/store/ProgressiveSalePanel.h"
 
-#include "controller/EventsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/DealsModel.h"
 #include "model/ProfileModel.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/StringUtil.h"

@@ -1,7 +1,5 @@
 #include "view/panels/store/PurchasePanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "controller/SetupMap.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
@@ -9,6 +7,7 @@
 #include "events/ComponentEvent.h"
 #include "events/GainEvent.h"
 #include "events/UserEvent.h"
+#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
@@ -18,6 +17,8 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "time/Clock.h"
 #include "tween/Tweens.h"
 #include "ui/LayoutParts.h"
@@ -65,6 +66,7 @@ const EventsMap::Route<PurchasePanel> route{
     {.transition = PopUpManager::panelNoSlide}};
 
 constexpr double SLIDE_TIME = 1;
+constexpr double AD_BUTTON_ROOM = 94; // height of the ad's button and its distance from the offer, on a wide stage
 constexpr double MIN_PURCHASE_INTERVAL = 2; // seconds; two quick taps on packages count as one
 
 std::string layoutKey()
@@ -142,12 +144,13 @@ void PurchasePanel::createChildren()
 void PurchasePanel::build()
 {
     const std::string layout = layoutKey();
+    createFrame(layout);
     _topOffer = addChild(make<AllSalesTopPanel>());
     createTab(layout);
     _title = addChild(make<Container>());
     const LangManager& texts = LangManager::current();
     const auto* coins = dynamic_cast<const AddCurrencyTab*>(_tab.get());
-    LayoutParts(*_title, "PurchasePanel_Portrait")
+    LayoutParts(*_title, layout)
         .text("txtTitle", texts.getLang(!coins                  ? "purchase_panel_title_lives"
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
@@ -155,6 +158,25 @@ void PurchasePanel::build()
     closeButton = LayoutParts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
     createAdsButton();
+    if (!_frame)
+        return;
+    LayoutManager::position(_topOffer.get(), layout + ".offer");
+    if (!_adsButton)
+        _topOffer->extend(AD_BUTTON_ROOM);
+}
+
+/// On a wide stage everything lies in one panel below an awning. On an upright one, each part has a frame of its own.
+void PurchasePanel::createFrame(const std::string& layout)
+{
+    if (!AlignUtil::isLandscape())
+        return;
+    _frame = addChild(make<Container>());
+    const LayoutParts parts(*_frame, layout);
+    parts.frame("frame", "panels/panelBack", LayoutManager::askRectangle("BigPanel.support.grid"));
+    for (const char* half : {"awningLeft", "awningRight"})
+        parts.image(half, "panels/saleCanopy");
+    const Ref<Texture> pole = AssetsManager::current().getTexture("panels/awningPole");
+    parts.add("pole", make<NineSlice>(pole));
 }
 
 void PurchasePanel::createTab(const std::string& layout)
@@ -166,16 +188,24 @@ void PurchasePanel::createTab(const std::string& layout)
         coins->showMascot();
         _tab = coins;
     }
-    LayoutManager::position(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
+    LayoutManager::apply(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
 }
 
+/// The packages come from the side, everything else from above.
 void PurchasePanel::slideIn()
 {
-    const double above = -_topOffer->height();
-    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})
-        if (part)
-            tweenFrom(*part, SLIDE_TIME, {.y = above}, StoreTab::slideEase());
-    _tab->slideIn(*closeButton, SLIDE_TIME);
+    const double above = -_topOffer->height(), distance = height();
+    if (_frame) {
+        for (const Ref<DisplayObject>& part : children())
+            if (part.get() != _tab.get())
+                tweenFrom(*part, SLIDE_TIME / 2, {.y = part->y() - distance}, Ease::cubicOut);
+    } else {
+        for (DisplayObject* part :
+             std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})
+            if (part)
+                tweenFrom(*part, SLIDE_TIME, {.y = above}, StoreTab::slideEase());
+        _tab->slideIn(*closeButton, SLIDE_TIME);
+    }
     _tab->showTween(SLIDE_TIME);
 }
 
@@ -194,6 +224,7 @@ void PurchasePanel::onOrientationChange()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
+    _frame = nullptr;
     _adsButton = nullptr;
     _modalBackground = nullptr;
     build();
@@ -351,7 +382,7 @@ void PurchasePanel::buyLives(const std::string& id)
         return close();
     const int price = static_cast<int>(std::ceil(product->price));
     const auto wait = [id, price, store = Weak(this)] {
-        PendingAction::waitForCoins(
+        UserModel::waitForCoins(
             {id, price, UserModel::COINS_CURRENCY},
             [store, id, price] { // `price` is what the player has read
                 if (const ProductVO* now = ProductsModel::current().getProductById(id);

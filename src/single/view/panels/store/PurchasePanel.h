@@ -7,7 +7,7 @@
 class AllSalesTopPanel;
 class StoreTab;
 
-/// The store: an offer at the top, packages of coins or lives below it, and perhaps an ad to watch for a few of them.
+/// The store: an offer, packages of coins or lives below or beside it, and perhaps an ad to watch for a few of them.
 /// The store starts purchases and shows how they end. `ProductsModel` gives the player what he has paid for, even if he
 /// has closed the store before. A level is paused while the store is open.
 class PurchasePanel : public Panel {
@@ -42,6 +42,7 @@ private:
     bool _isBuyingLives = false;                         // for coins, until the server has answered
     bool _isCloseRequested = false;
 
+    Ref<Container> _frame; // only on a wide stage
     Ref<AllSalesTopPanel> _topOffer;
     Ref<Container> _title;
     Ref<StoreTab> _tab;
@@ -51,6 +52,7 @@ private:
 
     void build();
     void onUserLoaded();
+    void createFrame(const std::string& layout);
     void createTab(const std::string& layout);
     void slideIn();
     void createModalBackground();

@@ -1,12 +1,12 @@
 #include "view/panels/store/RewardedAdPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
 #include "events/OpenAlertEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
 #include "native/DebugCommands.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
 #include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
@@ -33,9 +33,11 @@ void RewardedAdPanel::createChildren()
     }
     sounds.emplace();
     const LangManager& texts = LangManager::current();
+    const LayoutParts parts(*this, "ConnectingPanel");
+    parts.image("kel", "panels/levelStartPicture1");
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
     _titleDotsTimer = DisplayUtil::loadingPoints(*txtTitle);
-    LayoutParts(*this, "ConnectingPanel").text("txtBody", texts.getLang("panel_connecting_body"));
+    parts.text("txtBody", texts.getLang("panel_connecting_body"));
     closeButton->setTouchable(false);
     for (const Ref<DisplayObject>& child : children())
         child->setAlpha(0);

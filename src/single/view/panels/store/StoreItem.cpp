@@ -1,14 +1,17 @@
 #include "view/panels/store/StoreItem.h"
 
-#include "controller/Context.h"
 #include "display/Quad.h"
+#include "services/Context.h"
+#include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
 StoreItem::StoreItem(const std::string& layout, std::string productId)
     : _parts(*this, LayoutManager::keyForOrientation(layout)), _productId(std::move(productId))
 {
-    _support = _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
+    // on a wide stage the rows have no frames, since they lie in a panel that has one
+    _support = _parts.frame("support", AlignUtil::isLandscape() ? "panels/giftSupport" : "panels/panelShopBack",
+                            LayoutManager::askRectangle(_parts.key("support.grid")));
 }
 
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)

@@ -1,9 +1,5 @@
 #include "view/panels/story/StoryMobilePanel.h"
 
-#include "controller/AssetsMap.h"
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
 #include "controller/LoadController.h"
 #include "controller/SetupMap.h"
 #include "events/MapEvent.h"
@@ -12,15 +8,20 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/ScreensManager.h"
+#include "model/AssetsMap.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
 #include "time/Timer.h"
 #include "touch/ScrollContainer.h"
 #include "touch/Touch.h"
 #include "tween/Tweens.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -45,16 +46,29 @@ const EventsMap::Route<StoryMobilePanel> route{OpenPanelEvent::STORY_PANEL,
 // Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
 constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
-constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // opaque, so that the player only sees the story
+constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // on an upright stage
 constexpr double MIN_PAGE_TURN_SWIPE = 100;       // a longer swipe turns the page
 constexpr double TEXT_BOTTOM_MARGIN = 14;
-constexpr double PICTURE_TEXT_GAP = 40;
-constexpr double MIN_TEXT_WIDTH = 340;         // beside the picture
-constexpr double MARGIN_FOR_ARROW = 114;       // between the text and the edge of the stage
-constexpr double MARGIN_FOR_CLOSE_BUTTON = 90; // above the text, and as much below it
-constexpr double PICTURE_TEXT_OVERLAP = 25;    // how far the picture reaches into the empty margin of the text
+constexpr double PICTURE_TEXT_OVERLAP = 25; // how far the picture reaches into the empty margin of the text
+constexpr double FRAME_WIDTH = 17;          // of the frame around a wide stage
+constexpr double MIN_PAPER_WIDTH = 530;     // of the paper for the text beside the picture
+constexpr double MARGIN_FOR_ARROW = 98;     // between the text and the edge of the paper
+constexpr Color PAPER_TOP_COLOR = 0xFFFBF0, PAPER_BOTTOM_COLOR = 0xFFEFD2;
 constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
 constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
+
+/// Whether the text has enough room beside the picture. On an almost square stage it is below the picture, as in
+/// portrait.
+bool isTextBesidePicture()
+{
+    constexpr double MIN_STAGE_RATIO = 1.3;
+    return AlignUtil::STAGE_WIDTH > MIN_STAGE_RATIO * AlignUtil::STAGE_HEIGHT;
+}
+
+std::string textKey()
+{
+    return isTextBesidePicture() ? "StoryPanel.txtStory" : "StoryPanel_Portrait.txtStory";
+}
 
 /// When the player reaches the last page but one of a world, the last page follows automatically. After this page, the
 /// next one does so, too.
@@ -108,9 +122,10 @@ void StoryMobilePanel::onPicturesLoaded()
     _background = addChildAt(make<Quad>(1, 1, 0), 0);
     _background->setAlpha(BACKGROUND_ALPHA);
     listen(*_background, TouchEvent::TOUCH, &StoryMobilePanel::onTouch);
-    _pageBackground = addChildAt(make<Quad>(1, 1, PAGE_BACKGROUND_COLOR), 1);
+    _pageBackground = addChildAt(make<Quad>(1, 1), 1);
     _pageBackground->setTouchable(false);
-    _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("StoryPanel.txtStory")));
+    createPaper();
+    _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(textKey())));
     _text->name = "txtStory";
     createButtons();
     startStory();
@@ -120,6 +135,22 @@ void StoryMobilePanel::onPicturesLoaded()
         PopUpManager::current().setBackgroundScreenAlpha(MODAL_BACKGROUND_ALPHA);
     });
     later(0.3, &StoryMobilePanel::showLoading, false);
+}
+
+/// Creates what is only visible on a wide stage: the paper for the text and the frame around paper and picture.
+void StoryMobilePanel::createPaper()
+{
+    _paper = addChild(make<Container>());
+    _paper->setTouchable(false);
+    const LayoutParts parts(*_paper, "StoryPanel");
+    parts.add("sheet", make<Quad>(1, 1))
+        ->setColors({PAPER_TOP_COLOR, PAPER_TOP_COLOR, PAPER_BOTTOM_COLOR, PAPER_BOTTOM_COLOR});
+    for (const char* name : {"ground", "edge", "tiles"})
+        parts.image(name, std::string("storyPage/") + name);
+    for (const char* name : {"lantern1", "lantern2", "lantern3"})
+        parts.image(name, "storyPage/lantern");
+    _frame = addChild(make<NineSlice>(AssetsManager::current().getTexture("storyPage/frame")));
+    _frame->setTouchable(false);
 }
 
 void StoryMobilePanel::createButtons()
@@ -201,7 +232,16 @@ void StoryMobilePanel::updateLayout()
         sheet->setWidth(stage.width);
         sheet->setHeight(stage.height);
     }
-    const double height = positionPictureAndGetHeight(stage);
+    const bool isWide = isTextBesidePicture();
+    _paper->setVisible(isWide);
+    _frame->setVisible(isWide);
+    _pageBackground->setColor(isWide ? PAPER_BOTTOM_COLOR : PAGE_BACKGROUND_COLOR);
+    const TextStyle style = LayoutManager::askStyle(textKey());
+    _text->setColor(style.color);
+    _text->setSize(style.size);
+    const double height = isWide ? stage.height : positionTextBelowPicture(stage, style);
+    if (isWide)
+        positionTextBesidePicture(stage, style);
     _pictureRestPosition = _picture->position();
     AlignUtil::rightTop(stage, closeButton.get(), {-5, 5});
     if (!_nextButton)
@@ -213,23 +253,40 @@ void StoryMobilePanel::updateLayout()
     _previousButton->setVisible(_currentStory > _firstPage);
 }
 
-/// Positions the picture and the text, side by side on a wide stage. Returns the height of the area for the picture.
-double StoryMobilePanel::positionPictureAndGetHeight(const Rect& stage)
+/// The picture is as high as the frame. The paper covers the rest of the stage, and all of it if there is no picture.
+void StoryMobilePanel::positionTextBesidePicture(const Rect& stage, const TextStyle& style)
 {
-    const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
     const Rect own = _picture->localBounds();
-    const bool isBeside = stage.width > stage.height && !own.isEmpty();
-    const double maxWidth = stage.width - PICTURE_TEXT_GAP - MIN_TEXT_WIDTH - MARGIN_FOR_ARROW;
-    const double width = isBeside ? std::min(maxWidth, stage.height * own.width / own.height) : 0;
-    resizeText(isBeside ? std::min<double>(style.width, stage.width - width - PICTURE_TEXT_GAP - MARGIN_FOR_ARROW)
-                        : style.width,
-               isBeside ? stage.height - 2 * MARGIN_FOR_CLOSE_BUTTON : style.height);
-    if (isBeside) {
-        const double left = (stage.width - width - PICTURE_TEXT_GAP - _text->width() - MARGIN_FOR_ARROW) / 2;
-        AlignUtil::fit(Rect{left, 0, width, stage.height}, _picture.get(), {.shrinkOnly = false});
-        _text->setPosition(left + width + PICTURE_TEXT_GAP, (stage.height - _text->height()) / 2);
-        return stage.height;
-    }
+    const double height = stage.height - 2 * FRAME_WIDTH, right = stage.width - FRAME_WIDTH;
+    const double pictureWidth =
+        own.isEmpty() ? 0 : std::min(height * own.width / own.height, right - FRAME_WIDTH - MIN_PAPER_WIDTH);
+    AlignUtil::fit(Rect{FRAME_WIDTH, FRAME_WIDTH, pictureWidth, height}, _picture.get(),
+                   {.shrinkOnly = false, .invertFit = true});
+    _frame->setWidth(stage.width);
+    _frame->setHeight(stage.height);
+
+    _paper->setPosition(FRAME_WIDTH + pictureWidth, FRAME_WIDTH);
+    const double paperWidth = right - _paper->x();
+    DisplayObject& sheet = *_paper->childByName("sheet");
+    sheet.setWidth(paperWidth - sheet.x());
+    sheet.setHeight(height);
+    _paper->childByName("ground")->setWidth(paperWidth - sheet.x());
+    AlignUtil::center(Rect{0, 0, paperWidth, height}, _paper->childByName("tiles"));
+    // the last lantern keeps its distance from the right edge
+    _paper->childByName("lantern3")
+        ->setX(LayoutManager::askPoint("StoryPanel.lantern3").x + stage.width -
+               LayoutManager::getDefaultLayoutSize().x);
+
+    const double margin = _nextButton ? MARGIN_FOR_ARROW : style.x;
+    resizeText(std::min<double>(style.width, paperWidth - 2 * margin), style.height);
+    _text->setPosition(_paper->x() + (paperWidth - _text->width()) / 2, style.y);
+}
+
+/// Returns the height of the area for the picture.
+double StoryMobilePanel::positionTextBelowPicture(const Rect& stage, const TextStyle& style)
+{
+    const Rect own = _picture->localBounds();
+    resizeText(style.width, style.height);
     AlignUtil::centerBottom(stage, _text.get(), {0, -TEXT_BOTTOM_MARGIN});
     const double overlap = std::min(PICTURE_TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};

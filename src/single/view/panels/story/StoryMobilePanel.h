@@ -1,6 +1,7 @@
 #pragma once
 
 #include "display/Image.h"
+#include "display/NineSlice.h"
 #include "display/Quad.h"
 #include "display/Shape.h"
 #include "events/OpenPanelEvent.h"
@@ -8,6 +9,8 @@
 #include "tween/Tween.h"
 #include "ui/Button.h"
 #include "ui/Panel.h"
+
+struct TextStyle;
 
 /// The story of a world. Each page has a picture and some lines, which appear as if they were being written. The story
 /// opens at the newest page, and the player can turn back. After some pages the next one follows automatically.
@@ -36,6 +39,8 @@ private:
 
     Ref<Quad> _background, _pageBackground;
     Ref<Image> _picture;
+    Ref<Container> _paper; // beside the picture on a wide stage
+    Ref<NineSlice> _frame; // around a wide stage
     Ref<TextField> _text;
     Ref<Shape> _textMask;
     Ref<Button> _nextButton, _previousButton; // null in the first run
@@ -54,11 +59,13 @@ private:
     void showLoading(bool isShown);
     void loadPictures();
     void onPicturesLoaded();
+    void createPaper();
     void createButtons();
     void startStory();
     void startMusic();
     void updateLayout();
-    double positionPictureAndGetHeight(const Rect& stage);
+    void positionTextBesidePicture(const Rect& stage, const TextStyle& style);
+    double positionTextBelowPicture(const Rect& stage, const TextStyle& style);
     void resizeText(double width, double height);
     void reportFunnelStep(const char* first, const char* gate) const;
 

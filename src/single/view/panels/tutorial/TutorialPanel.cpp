@@ -1,8 +1,5 @@
 #include "view/panels/tutorial/TutorialPanel.h"
 
-#include "controller/Context.h"
-#include "controller/EventsMap.h"
-#include "controller/FunnelController.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
@@ -11,9 +8,13 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/GameModel.h"
+#include "model/MessagePlace.h"
+#include "model/TutorialGeometry.h"
+#include "model/TutorialStep.h"
 #include "model/TutorialsModel.h"
-#include "systems/tutorials/TutorialGeometry.h"
-#include "systems/tutorials/TutorialStep.h"
+#include "services/Context.h"
+#include "services/EventsMap.h"
+#include "services/FunnelController.h"
 #include "text/Utf8.h"
 #include "time/Clock.h"
 #include "touch/Touch.h"
@@ -23,6 +24,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/bars/HelpersBar.h"
+#include "view/components/NarrowTutorialMessage.h"
 #include "view/components/TutorialMessage.h"
 #include "view/components/TutorialScreen.h"
 #include "view/game/Board.h"
@@ -39,21 +41,8 @@ const EventsMap::Route<TutorialPanel> route{
       {.step = {
            .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.bounds = {234, 900, 300, 120}}}}}}}};
 
-constexpr Point STAGE_MARGIN{10, 10};
 // A message counts as read after the time that a quick reader needs.
 constexpr double LETTERS_READ_PER_SECOND = 30, MIN_READING_TIME = 0.5;
-
-/// How much a tutorial message would cover at some position. Covering a highlight is worse than covering any arrow, and
-/// that is worse than covering tiles and bars (`tilesAndBars`, to which the distance from the usual position is added).
-struct CoveredAreas {
-    double highlights = 0, arrows = 0, tilesAndBars = 0;
-    auto operator<=>(const CoveredAreas&) const = default;
-};
-
-double marginBelowNotch()
-{
-    return STAGE_MARGIN.y + DisplayUtil::notchOffset();
-}
 
 /// The free tiles of the level in play. Empty if a panel is open above the level.
 std::vector<Rect> freeTilesBounds()
@@ -82,6 +71,28 @@ std::vector<Rect> neededBarsBounds()
         if (bar)
             bars.push_back(bar->bounds(Context::stage()));
     return bars;
+}
+
+/// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `important`, and everything
+/// else as `others`: large pictures such as the background, and grey buttons.
+void collectContent(const DisplayObject& view, KeptAreas& kept)
+{
+    constexpr double MAX_ICON_SIZE = 150;
+    if (!view.isVisible() || view.alpha() == 0)
+        return;
+    const Matrix toStage = view.matrixTo(nullptr);
+    const auto* text = dynamic_cast<const TextField*>(&view);
+    const auto* container = dynamic_cast<const Container*>(&view);
+    const auto* button = dynamic_cast<const Button*>(&view);
+    if (container && !container->clip() && !button) {
+        for (const Ref<DisplayObject>& child : container->children())
+            collectContent(*child, kept);
+        return;
+    }
+    const Rect area = text ? toStage.boundsOf(text->textBounds()) : view.transformedBounds(toStage);
+    const bool isImportant = button ? button->isEnabled() && button->isTouchable()
+                                    : text || container || std::max(area.width, area.height) <= MAX_ICON_SIZE;
+    (isImportant ? kept.important : kept.others).push_back(area);
 }
 
 } // namespace
@@ -139,7 +150,8 @@ void TutorialPanel::removePreviousStep()
 
 void TutorialPanel::createOverlay()
 {
-    const double usual = _step.invisibleBubble ? 0 : LayoutManager::ask("TutorialPanel.overlay.alpha").number();
+    const char* usualKey = explainedPanel() ? "TutorialPanel.overlayOnPanel.alpha" : "TutorialPanel.overlay.alpha";
+    const double usual = _step.invisibleBubble ? 0 : LayoutManager::ask(usualKey).number();
     const double alpha = _step.disablerAlpha.value_or(usual);
     const Ref<TutorialScreen> darkness = addChild(make<TutorialScreen>(alpha));
     if (alpha > 0)
@@ -150,10 +162,25 @@ void TutorialPanel::createOverlay()
 
 // ---- message
 
+std::string TutorialPanel::messageText() const
+{
+    return LangManager::current().getLang(_step.text, _step.textParams);
+}
+
+/// The panel that contains the highlighted things. Null if they are on the screen below all panels.
+const Panel* TutorialPanel::explainedPanel() const
+{
+    const Panel* top = PopUpManager::current().getTopPanel<Panel>();
+    const auto isOnTop = [top](const BubbleVO& bubble) { return bubble.target && bubble.target->isInside(*top); };
+    return top && std::ranges::any_of(_step.bubbles, isOnTop) ? top : nullptr;
+}
+
 /// On a wide stage with little height, a message that covers tiles or the pause button gets flat and moves to the upper
 /// edge, if possible beside the highlights.
 void TutorialPanel::createMessage()
 {
+    if (const Panel* panel = explainedPanel())
+        return createMessageAbout(*panel);
     constexpr Point FLAT_MESSAGE_SIZE{900, 120};
     const MessageBoundsVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
@@ -173,12 +200,52 @@ void TutorialPanel::createMessage()
         _message->setX(places[0]);
 }
 
+/// Creates the message in the first shape that covers nothing of the panel, or otherwise in the one that covers least.
+/// Held wide, that is a narrow message beside the panel, if there is room.
+void TutorialPanel::createMessageAbout(const Panel& panel)
+{
+    constexpr double MIN_NARROW_WIDTH = 230, MAX_NARROW_WIDTH = 380, UPRIGHT_NARROW_WIDTH = 320;
+    constexpr Point FLAT_SIZE{740, 150};
+    constexpr CoveredAreas ALMOST_NOTHING{.others = 5000};
+    KeptAreas kept;
+    collectContent(panel, kept);
+    for (ArrowVO& arrow : _step.arrows)
+        arrow = TutorialGeometry::chooseArrowSide(arrow, kept.important);
+
+    MessagePlace best;
+    const auto tryMessage = [&](const Ref<Container>& message, Point center) {
+        const Point size{message->width(), message->height()};
+        const MessagePlace place = MessagePlace::find(_step, size, center - size * 0.5, kept);
+        if (_message && (best.covered < ALMOST_NOTHING || place.covered >= best.covered))
+            return;
+        best = place;
+        showMessage(message);
+        message->setPosition(place.position);
+    };
+    const Rect bounds = panel.bounds(Context::stage());
+    const Rect highlights = TutorialGeometry::getBubblesBoundingBox(_step.bubbles);
+    if (AlignUtil::isLandscape()) {
+        const bool isOnRight = highlights.x > bounds.center().x;
+        const double left = isOnRight ? bounds.right() : 0, right = isOnRight ? AlignUtil::STAGE_WIDTH : bounds.x;
+        const double width = std::clamp(right - left, MIN_NARROW_WIDTH, MAX_NARROW_WIDTH);
+        tryMessage(make<NarrowTutorialMessage>(messageText(), width), {(left + right) / 2, highlights.center().y});
+    }
+    for (const Point size : {TutorialStep::messageSize(), FLAT_SIZE})
+        tryMessage(make<TutorialMessage>(messageText(), size, _step.icon), highlights.center());
+    if (!AlignUtil::isLandscape())
+        tryMessage(make<NarrowTutorialMessage>(messageText(), UPRIGHT_NARROW_WIDTH), highlights.center());
+}
+
 void TutorialPanel::createMessageView(Point size)
+{
+    showMessage(make<TutorialMessage>(messageText(), size, _step.icon));
+}
+
+void TutorialPanel::showMessage(const Ref<Container>& message)
 {
     if (_message)
         _message->dispose();
-    _message =
-        addChild(make<TutorialMessage>(LangManager::current().getLang(_step.text, _step.textParams), size, _step.icon));
+    _message = addChild(message);
     _message->name = "tutorialMessage";
 }
 
@@ -203,60 +270,32 @@ bool TutorialPanel::coversPauseButton() const
     return pause && !intersect(_message->bounds(), pause->bounds(Context::stage())).isEmpty();
 }
 
-/// Puts the message where the step asks for it, or beside the highlights. If it would cover something there, it moves
-/// to the nearest position where it covers least.
+/// Puts the message where the step asks for it, or beside the highlights, unless it would cover something there.
 void TutorialPanel::positionMessage()
 {
-    constexpr double POSITION_SEARCH_STEP = 10;
-    // The message may cover a highlight that is at least so many times as large as the message.
-    constexpr double COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO = 4;
-    constexpr double COVERED_TILE_WEIGHT = 30; // covering a tile is so many times as bad as covering a bar
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
     if (_step.panel.x != 0 && _step.panel.y != 0) {
         wanted = {_step.panel.x, _step.panel.y};
     } else if (!_step.bubbles.empty()) {
         AlignUtil::placeAround(TutorialGeometry::getBubblesBoundingBox(_step.bubbles), _message.get(),
-                               _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS), STAGE_MARGIN);
+                               _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS),
+                               {MessagePlace::STAGE_MARGIN, MessagePlace::STAGE_MARGIN});
         wanted = _message->position();
     }
-    const Point near{STAGE_MARGIN.x, marginBelowNotch()};
-    const Point far = Point{AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT} - size - STAGE_MARGIN;
-    wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
-              std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
-
     const bool isBoardDark =
         !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isTile);
-    const std::vector<Rect> tiles = isBoardDark ? std::vector<Rect>() : freeTilesBounds();
-    const std::vector<Rect> bars = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>();
-    const auto coveredAt = [&](Point place) {
-        const Rect message{place.x, place.y, size.x, size.y};
-        CoveredAreas covered{.tilesAndBars = POSITION_SEARCH_STEP * (place - wanted).length()};
-        for (const BubbleVO& bubble : _step.bubbles)
-            if (!_step.invisibleBubble && bubble.bounds.area() < COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO * message.area())
-                covered.highlights += intersect(message, bubble.bounds).area();
-        for (const ArrowVO& arrow : _step.arrows)
-            covered.arrows += intersect(message, TutorialGeometry::arrowBounds(arrow)).area();
-        for (const Rect& tile : tiles)
-            covered.tilesAndBars += COVERED_TILE_WEIGHT * intersect(message, tile).area();
-        for (const Rect& bar : bars)
-            covered.tilesAndBars += intersect(message, bar).area();
-        return covered;
-    };
-    Point best = wanted;
-    CoveredAreas leastCovered = coveredAt(best);
-    for (double x = near.x; x <= far.x; x += POSITION_SEARCH_STEP)
-        for (double y = near.y; y <= far.y; y += POSITION_SEARCH_STEP)
-            if (const CoveredAreas covered = coveredAt({x, y}); covered < leastCovered) {
-                leastCovered = covered;
-                best = {x, y};
-            }
-    _message->setPosition(best);
+    const KeptAreas kept{.important = isBoardDark ? std::vector<Rect>() : freeTilesBounds(),
+                         .others = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>()};
+    _message->setPosition(MessagePlace::find(_step, size, wanted, kept).position);
 }
 
-/// Arrows that would cover the message or a highlight are turned.
+/// Arrows that would cover the message or a highlight are turned. On a panel that was shrunk to fit the stage, they are
+/// smaller, too.
 void TutorialPanel::createArrows()
 {
+    const Panel* panel = explainedPanel();
+    const double scale = panel ? panel->scaleX() : 1;
     std::vector<Rect> occupied{_message->bounds()};
     for (const BubbleVO& bubble : _step.bubbles)
         occupied.push_back(bubble.bounds);
@@ -264,7 +303,7 @@ void TutorialPanel::createArrows()
         const ArrowVO arrow = TutorialGeometry::chooseArrowSide(wanted, occupied);
         occupied.push_back(TutorialGeometry::arrowBounds(arrow));
         addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), arrow.position,
-                                        {.angle = arrow.rotation, .delay = 0.1}));
+                                        {.angle = arrow.rotation, .scale = scale, .delay = 0.1}));
     }
 }
 
@@ -336,7 +375,7 @@ void TutorialPanel::restartReadingTime()
 {
     cancelLater(&TutorialPanel::reportMessageRead);
     std::u32string letters;
-    decodeUtf8(LangManager::current().getLang(_step.text, _step.textParams), letters);
+    decodeUtf8(messageText(), letters);
     later(MIN_READING_TIME + static_cast<double>(letters.size()) / LETTERS_READ_PER_SECOND,
           &TutorialPanel::reportMessageRead);
 }

@@ -32,8 +32,12 @@ private:
     void setTransition(bool isSilent);
     void removePreviousStep();
     void createOverlay();
+    std::string messageText() const;
+    const Panel* explainedPanel() const;
     void createMessage();
+    void createMessageAbout(const Panel& panel);
     void createMessageView(Point size);
+    void showMessage(const Ref<Container>& message);
     bool coversTiles() const;
     bool coversPauseButton() const;
     void positionMessage();

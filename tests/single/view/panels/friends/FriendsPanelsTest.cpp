@@ -1,8 +1,6 @@
 #include "Progress.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
-#include "controller/CallsMap.h"
-#include "controller/EventsMap.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
@@ -12,6 +10,8 @@
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
+#include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 #include "text/Keyboard.h"
 #include "text/TextField.h"
@@ -26,6 +26,7 @@
 
 #include <fstream>
 #include <set>
+#include <sstream>
 
 namespace {
 
@@ -81,6 +82,14 @@ struct FriendsPanelsTest : testing::Test {
     }
     static std::string visibleTexts() { return visibleTexts(Context::stage()); }
     static bool showsText(const std::string& text) { return visibleTexts().find(text) != std::string::npos; }
+    static size_t countLines(const std::string& line)
+    {
+        std::istringstream all(visibleTexts());
+        size_t count = 0;
+        for (std::string one; std::getline(all, one);)
+            count += one == line;
+        return count;
+    }
     /// Adds friends with very long names and missing pictures.
     static void addFriends(int count)
     {
@@ -124,6 +133,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     ASSERT_TRUE(run->tap("Received"));
     EXPECT_TRUE(showsText("A gift from Jonas: Shuffle"));
     EXPECT_TRUE(showsText("Full")) << "a life can't be accepted if all slots are full";
+    EXPECT_EQ(countLines("Would you like it?"), countLines("Accept"));
     LivesModel::current().removeLife(1, false, 0, 0);
     run->play(0.5);
     EXPECT_FALSE(showsText("Full"));
@@ -131,6 +141,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
+    EXPECT_EQ(countLines("Would you like it?"), countLines("Accept"));
     run->tapImmediately("Send 1 back"); // the second tap on "Accept" must not press the button that replaces it
     run->play(1);
     EXPECT_EQ(giftCount("eleni") + giftCount("jonas") + giftCount("mehmet"), 0u);
@@ -316,21 +327,26 @@ TEST_F(FriendsPanelsTest, friends_who_play_already_can_not_be_invited)
 
 TEST_F(FriendsPanelsTest, friends_can_be_found_by_the_beginning_of_their_names)
 {
+    using Names = std::vector<std::string>;
+    const Names sortedNames{"Anna", "Ilgaz", "Işıl", "Joan", "andrew", "İpek", "Ωmega"};
     const Value friends = Value::list();
-    for (const char* name : {"Işıl", "Ilgaz", "İpek", "Anna", "andrew", "Joan", "Ωmega"})
+    for (const std::string& name : sortedNames)
         friends.add(Value::record({{"userId", name}, {"username", name}}));
     FriendsModel::current().loadInvitableFriends(friends);
-    const std::pair<const char*, std::vector<const char*>> cases[] = {
-        {"ışıl", {"Işıl"}}, {"IŞ", {"Işıl"}}, {"ipek", {"İpek"}}, {"an", {"Anna", "andrew"}}, {"ω", {"Ωmega"}}};
+    const std::pair<const char*, Names> cases[] = {{"", sortedNames},  {"ışıl", {"Işıl"}},         {"IŞ", {"Işıl"}},
+                                                   {"ipek", {"İpek"}}, {"an", {"Anna", "andrew"}}, {"ω", {"Ωmega"}}};
     open("inviteFriendsPanel");
     ASSERT_TRUE(run->tap("txtSearch"));
     for (const auto& [searchText, expectedNames] : cases) {
         Keyboard::current().press(TextKey::SELECT_ALL);
         Keyboard::current().type(searchText);
         run->play(0.5);
-        for (const Value& one : friends.items())
-            EXPECT_EQ(showsText(one["username"].text()), std::ranges::count(expectedNames, one["username"].text()) == 1)
-                << searchText << ": " << one["username"].text();
+        Names shownNames;
+        std::istringstream texts(visibleTexts());
+        for (std::string text; std::getline(texts, text);)
+            if (std::ranges::count(sortedNames, text) > 0)
+                shownNames.push_back(text);
+        EXPECT_EQ(shownNames, expectedNames) << searchText;
     }
 }
 
@@ -378,8 +394,11 @@ TEST_F(FriendsPanelsTest, signing_out_deletes_all_data_of_friends)
         run->play(4);
         closeAll();
     }
+    EXPECT_TRUE(run->isOnScreen("giftsNotification"));
     CallsMap::current().logoutUser();
     run->play(2);
+    EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), 0);
+    EXPECT_FALSE(run->isOnScreen("giftsNotification"));
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder.path()))
         if (file.is_regular_file()) {
             std::ifstream stream(file.path(), std::ios::binary);

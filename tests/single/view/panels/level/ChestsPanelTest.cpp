@@ -6,9 +6,9 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/attempt/RigTables.h"
 #include "native/Ads.h"
 #include "single/GameTest.h"
-#include "systems/difficulty/RigTables.h"
 #include "view/bars/InformationBar.h"
 
 namespace {

@@ -62,7 +62,7 @@ TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
     PoiExamples::collectItems(FIRST_HOUSE, 0);
     const std::string item = LevelsModel::current().getLevel(FIRST_HOUSE)->requiredItems.front().name;
     std::string levels = "look at";
-    for (const int level : LevelsModel::current().getLevelsByItem(item))
+    for (const int level : LevelsModel::current().getLevelsByItem(*ItemsModel::current().getItem(item)))
         if (level <= 5)
             levels += " " + std::to_string(level);
 

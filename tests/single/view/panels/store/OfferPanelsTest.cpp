@@ -1,4 +1,3 @@
-#include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
@@ -7,6 +6,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
+#include "services/EventsMap.h"
 #include "single/GameTest.h"
 
 namespace {

@@ -1,0 +1,47 @@
+#include "model/ConsentFlow.h"
+
+#include "native/Consent.h"
+
+void ConsentFlow::start(std::function<void(Result end)> onEnd)
+{
+    constexpr const char* PLATFORM = "admob";
+    _onEnd = std::move(onEnd);
+    Consent& consent = Consent::current();
+    consent.removeListeners(*this);
+    listen(consent, Consent::Event::STARTED, &ConsentFlow::onStarted);
+    listen(consent, Consent::Event::UPDATED, &ConsentFlow::onConsentInfoUpdated);
+    listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::fail);
+    listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onFormLoaded);
+    listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::fail);
+    listen(consent, Consent::Event::FORM_CLOSED, &ConsentFlow::allow);
+    consent.start(consent.isSupported(PLATFORM) ? PLATFORM : "");
+}
+
+void ConsentFlow::onStarted()
+{
+    Consent::current().update();
+}
+
+void ConsentFlow::onConsentInfoUpdated()
+{
+    Consent& consent = Consent::current();
+    if (consent.hasForm())
+        consent.loadForm();
+    else
+        finish(consent.canRequestAds() ? Result::ALLOWED : Result::REFUSED);
+}
+
+void ConsentFlow::onFormLoaded()
+{
+    if (Consent::current().status() == Consent::Status::REQUIRED)
+        Consent::current().showForm();
+    else
+        allow();
+}
+
+void ConsentFlow::finish(Result end)
+{
+    Consent::current().removeListeners(*this);
+    if (const auto onEnd = std::exchange(_onEnd, {}))
+        onEnd(end);
+}

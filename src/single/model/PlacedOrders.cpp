@@ -1,0 +1,98 @@
+#include "model/PlacedOrders.h"
+
+#include "managers/StorageManager.h"
+
+#include <optional>
+
+namespace {
+
+constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
+/// `IS_UNCONFIRMED` is set until the store answers.
+constexpr const char *TRANSACTION = "transaction", *IS_UNCONFIRMED = "isUnheard";
+
+Value orders()
+{
+    const Value& data = StorageManager::current().data();
+    if (!data[ORDERS].isList())
+        data.set(ORDERS, Value::list());
+    return data[ORDERS];
+}
+
+/// Finds an order of the player `by`, or of any player if that is empty.
+std::optional<size_t> find(const Value& all, const std::string& platformId, const std::string& transactionId,
+                           const std::string& by = "")
+{
+    std::optional<size_t> found;
+    for (size_t i = 0; i < all.size(); ++i) {
+        const Value order = all[i];
+        if (order[PRODUCT] != platformId || (!by.empty() && order[BUYER] != by))
+            continue;
+        if (order[TRANSACTION] && order[TRANSACTION] == transactionId)
+            return i;
+        if (!order[TRANSACTION] && (order[IS_UNCONFIRMED] || !found))
+            found = i;
+    }
+    return found;
+}
+
+/// Returns the player who has placed the order; "" if there is none.
+std::string remove(const std::string& platformId, const std::string& transactionId, const std::string& by = "")
+{
+    const Value all = orders();
+    const auto place = find(all, platformId, transactionId, by);
+    if (!place)
+        return "";
+    const std::string buyer = all[*place][BUYER].text();
+    all.remove(*place);
+    StorageManager::current().flushData();
+    return buyer;
+}
+
+} // namespace
+
+void PlacedOrders::add(const std::string& platformId)
+{
+    StorageManager& storage = StorageManager::current();
+    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNCONFIRMED, true}}));
+    storage.flushData();
+}
+
+void PlacedOrders::deferOrder(const std::string& platformId, const std::string& transactionId)
+{
+    const Value all = orders();
+    const auto place = find(all, platformId, transactionId);
+    if (!place)
+        return;
+    all[*place].remove(IS_UNCONFIRMED);
+    all[*place].set(TRANSACTION, transactionId);
+    StorageManager::current().flushData();
+}
+
+std::string PlacedOrders::removeOrderAndGetBuyer(const std::string& platformId, const std::string& transactionId)
+{
+    const std::string buyer = remove(platformId, transactionId);
+    return buyer.empty() ? StorageManager::current().activeUser() : buyer;
+}
+
+bool PlacedOrders::removeOwnOrder(const std::string& platformId)
+{
+    return !remove(platformId, "", StorageManager::current().activeUser()).empty();
+}
+
+void PlacedOrders::removeUnconfirmedOrders()
+{
+    const Value all = orders();
+    for (size_t i = all.size(); i-- > 0;)
+        if (all[i][IS_UNCONFIRMED])
+            all.remove(i);
+    StorageManager::current().flushData();
+}
+
+void PlacedOrders::reassignOrders(const std::string& from, const std::string& to)
+{
+    const Value all = orders();
+    for (const Value& order : all.items())
+        if (order[BUYER] == from)
+            order.set(BUYER, to);
+    StorageManager::current().flushData();
+}

@@ -1,0 +1,61 @@
+#include "model/attempt/HelperAvailability.h"
+
+#include "model/GameModel.h"
+#include "model/HelpersModel.h"
+#include "model/TutorialsModel.h"
+#include "model/UserModel.h"
+#include "services/GameSettings.h"
+#include "systems/board/BoardUtils.h"
+
+namespace {
+
+/// The player has the booster. Some boosters are given with their tutorial or in the level after that.
+bool isUnlocked(const std::string& name)
+{
+    const HelperVO* helper = HelpersModel::current().getHelper(name);
+    return helper && !GameSettings::FIRST_RUN && HelpersModel::current().isUnlocked(name) &&
+           (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::willGiveHelper(name));
+}
+
+} // namespace
+
+HelperAvailability::HelperAvailability() : _areFreeTilesShown(GameModel::current().clickableTilesReveal()) {}
+
+HelperAvailability::State HelperAvailability::stateOnBoard(const std::string& helper)
+{
+    if (helper == HelpersModel::LAMP && GameModel::current().hasUnlimitedLamp())
+        return State::UNLIMITED;
+    if (exists() && current().isInUse(helper))
+        return State::IN_USE;
+    if (!exists() || BoardUtils::current().isFinished())
+        return State::FROZEN;
+    return current().isNeeded(helper) ? State::AVAILABLE : State::NOT_NEEDED;
+}
+
+HelperAvailability::State HelperAvailability::state(const std::string& helper)
+{
+    const State state = stateOnBoard(helper);
+    if (state != State::AVAILABLE && state != State::NOT_NEEDED)
+        return state;
+    if (!isUnlocked(helper))
+        return State::LOCKED;
+    return current().isInUse(HelpersModel::BOMB) ? State::BOMB_FIRST : state;
+}
+
+void HelperAvailability::setInUse(const std::string& helper, bool isInUse)
+{
+    if (isInUse)
+        _helpersInUse.insert(helper);
+    else
+        _helpersInUse.erase(helper);
+}
+
+bool HelperAvailability::isNeeded(const std::string& helper) const
+{
+    const BoardUtils& board = BoardUtils::current();
+    if (helper == HelpersModel::LAMP)
+        return !_areFreeTilesShown && !board.areAllTilesAvailable();
+    if (helper == HelpersModel::BOMB)
+        return board.hasTileForBomb();
+    return helper != HelpersModel::UNDO || board.hasUndoTiles();
+}

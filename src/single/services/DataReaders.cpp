@@ -1,0 +1,65 @@
+#include "services/DataReaders.h"
+
+#include <map>
+#include <vector>
+
+namespace {
+
+struct PlayerReaders {
+    DataReaders::Reader fromServer, fromDevice;
+};
+
+struct Readers {
+    std::vector<DataReaders::Reader> tuning, tables;
+    std::map<DataReaders::Step, std::vector<PlayerReaders>> player;
+};
+
+Readers& readers()
+{
+    static Readers all;
+    return all;
+}
+
+} // namespace
+
+DataReaders::TuningReader::TuningReader(Reader read)
+{
+    readers().tuning.push_back(read);
+}
+
+DataReaders::TablesReader::TablesReader(Reader read)
+{
+    readers().tables.push_back(read);
+}
+
+DataReaders::PlayerReader::PlayerReader(Step step, Reader fromServer, Reader fromDevice)
+{
+    readers().player[step].push_back({fromServer, fromDevice});
+}
+
+void DataReaders::readTuning(const Value& data)
+{
+    for (const Reader read : readers().tuning)
+        read(data);
+}
+
+void DataReaders::readTables(const Value& data)
+{
+    for (const Reader read : readers().tables)
+        read(data);
+}
+
+void DataReaders::readServerPlayer(const Value& answer)
+{
+    for (const auto& [step, all] : readers().player)
+        for (const PlayerReaders& each : all)
+            each.fromServer(answer);
+}
+
+void DataReaders::readStoredPlayer(const Value& record)
+{
+    for (const auto& [step, all] : readers().player)
+        for (const PlayerReaders& each : all)
+            if (each.fromDevice)
+                each.fromDevice(record);
+}

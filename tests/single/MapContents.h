@@ -1,0 +1,78 @@
+#pragma once
+
+#include "MapPlayer.h"
+#include "RandomPlayer.h"
+#include "ScreenContents.h"
+#include "controller/AutoPopController.h"
+#include "events/MapInit.h"
+#include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "single/GameTest.h"
+#include "view/map/Map.h"
+#include "view/screens/MapScreen.h"
+
+/// The map waits for the player: no panel is open, and none is about to open.
+inline bool isMapFree()
+{
+    const Map* map = MapScreen::shownMap();
+    return map && map->isTouchable() && map->sheet().enabled && PopUpManager::current().panelsNo() == 0 &&
+           !AutoPopController::current().hasEvents();
+}
+
+/// Returns what the map shows when nothing moves any more. Comes from the start screen if necessary, and continues from
+/// panels that open by themselves, but starts no level. Sets `hasNews` if there were any panels.
+inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
+{
+    constexpr int QUIET_SECONDS = 4, MAX_SECONDS = 60; // coins begin to fly some seconds after a panel has closed
+    MapPlayer player([&run](double seconds) { run.play(seconds); });
+    bool hasOpened = false;
+    Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, player,
+                                                  [&hasOpened](const PanelEvent&) { hasOpened = true; });
+    const auto isBackOnMap = [] {
+        if (RandomPlayer::findButton("playButton"))
+            PopUpManager::current().closeAllPanels();
+        return isMapFree();
+    };
+    ScreenContents::List contents;
+    int quiet = 0;
+    for (int second = 0; quiet < QUIET_SECONDS && second < MAX_SECONDS; ++second) {
+        run.play(1);
+        player.playUntil(isBackOnMap);
+        const ScreenContents::List before = std::exchange(contents, ScreenContents::find());
+        quiet = isMapFree() && contents == before ? quiet + 1 : 0;
+    }
+    EXPECT_EQ(quiet, QUIET_SECONDS) << "the map does not come to rest";
+    if (hasNews)
+        *hasNews = hasOpened;
+    return contents;
+}
+
+/// Returns what is different on the map after `leaveAndReturn`. Panels that open after that may bring something new,
+/// such as the merchant. So the player leaves again then.
+inline ScreenContents::List differencesAfter(const std::unique_ptr<GameRun>& run,
+                                             const std::function<void()>& leaveAndReturn)
+{
+    constexpr int MAX_VISITS = 5;
+    ScreenContents::List before, after = mapContents(*run);
+    bool hasNews = true;
+    for (int visits = 0; hasNews && visits < MAX_VISITS; ++visits) {
+        before = after;
+        leaveAndReturn();
+        after = mapContents(*run, &hasNews);
+    }
+    return ScreenContents::compare(before, after);
+}
+
+inline void reopenMap()
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                               {ScreensMap::MAP_SCREEN, MapInit{.mapNo = MapScreen::shownMap()->mapNo()}});
+}
+
+inline void rotateAndRotateBack(GameRun& run)
+{
+    for (int rotations = 0; rotations < 2; ++rotations) {
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run.play(1);
+    }
+}

@@ -1,0 +1,43 @@
+#include "view/game/Background.h"
+
+#include "LevelPlayer.h"
+#include "Progress.h"
+#include "managers/AssetsManager.h"
+#include "model/AssetsMap.h"
+#include "single/GameTest.h"
+
+#include <filesystem>
+
+namespace {
+
+TEST_F(GameTest, the_picture_behind_the_board_depends_on_the_level)
+{
+    const int lastLevel = Background::BACKGROUNDS->back();
+    for (int level = 1; level <= lastLevel; ++level)
+        for (const std::string& path :
+             AssetsMap::getGameBackground(Background::getBackgroundForLevel(level, "normal")))
+            ASSERT_TRUE(std::filesystem::exists(CONTENT_FOLDER + path)) << path << " for level " << level;
+
+    Background::BACKGROUNDS = {20, 60, 60, 100};
+    for (const auto& [level, picture] :
+         {std::pair(1, "back1"), {20, "back1"}, {21, "back2"}, {60, "back2"}, {61, "back4"}, {101, "back1"}})
+        EXPECT_EQ(Background::getBackgroundForLevel(level, "normal"), picture) << level;
+    EXPECT_EQ(Background::getBackgroundForLevel(61, "poi"), "backPoi");
+    Background::BACKGROUNDS = std::vector<int>();
+    EXPECT_EQ(Background::getBackgroundForLevel(61, "normal"), "back1");
+}
+
+TEST_F(GameTest, behind_a_gate_the_light_changes_also_without_a_network)
+{
+    LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    Progress::winLevelsUpTo(19);
+    run->command("network off");
+    ASSERT_TRUE(player.openLevel(20));
+    EXPECT_TRUE(AssetsManager::current().hasTexture("back1"));
+    ASSERT_TRUE(player.winLevel());
+    ASSERT_TRUE(player.openLevel(21));
+    EXPECT_TRUE(AssetsManager::current().hasTexture("back2"));
+    EXPECT_FALSE(AssetsManager::current().hasTexture("back1")) << "a level keeps only its own picture in memory";
+}
+
+} // namespace
