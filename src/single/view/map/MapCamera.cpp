@@ -41,6 +41,13 @@ Rect withoutRim(const Rect& sign)
     return {sign.x + RIM, sign.y + RIM, sign.width - 2 * RIM, sign.height - 2 * RIM};
 }
 
+/// Whether this is the next level or one of its neighbours. Always true for treasures, houses and gates.
+bool isNearNextLevel(const IMapControl& node)
+{
+    constexpr int NEIGHBOUR_COUNT = 5;
+    return !node.isLevel() || std::abs(node.levelNo() - UserModel::current().nextLevel()) <= NEIGHBOUR_COUNT;
+}
+
 enum class Visibility { NONE, PART, WHOLE };
 
 /// How much of an area of the map is visible in this window, if the camera shows `middle` in its center.
@@ -151,15 +158,16 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 
 /// Finds the center of a view that contains the node with its sign and the arrow, or the sign that announces more
 /// levels. Of all such views, it takes one where as few signs as possible are cut off by the screen's edge or partly
-/// covered by a button, and then one that shows many whole signs. The guide and the next level count more than others.
+/// covered by a button, and then one that shows many whole signs. The guide, the next level and its neighbours count
+/// more than others.
 /// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
     constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
     constexpr double SEARCH_STEP = 32, MAX_DISTANCE = 480;
     constexpr int SEARCH_DIRECTION_COUNT = 24;
-    constexpr double WHOLE_SIGN_GAIN = 0.1, DISTANCE_COST = 0.001,
-                     NEXT_LEVEL_GAIN = 0.5; // compared with a cut sign, which costs 1
+    constexpr double WHOLE_SIGN_GAIN = 0.2, DISTANCE_COST = 0.001,
+                     NEXT_LEVEL_GAIN = 1; // compared with a cut sign, which costs 1
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
@@ -178,21 +186,25 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const Window window = this->window();
     const Point usual = limitToBackground(withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0}));
     const double farthestSign = MAX_DISTANCE + Point{visibleArea().width, visibleArea().height}.length();
-    std::vector<Rect> signs;
+    struct Sign {
+        Rect area;
+        double weight;
+    };
+    std::vector<Sign> signs;
     for (const Ref<DisplayObject>& child : _map.layer().children())
         if (const auto* other = dynamic_cast<const IMapControl*>(child.get()); other && other->isVisible())
             if (const Rect sign = other->signBounds();
                 !sign.isEmpty() && (sign.center() - usual).length() < farthestSign)
-                signs.push_back(withoutRim(sign));
+                signs.push_back({withoutRim(sign), isNearNextLevel(*other) ? 3.0 : 1.0});
     const auto cost = [&](Point middle) {
         const Point shown = limitToBackground(middle);
         const Visibility nextVisibility = visibilityIn(window, next, shown);
         double sum = DISTANCE_COST * (shown - usual).length() + 10 * (nextVisibility == Visibility::PART) +
                      (hasArrow ? 5 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
                      2 * (visibilityIn(window, guide, shown) == Visibility::PART);
-        for (const Rect& sign : signs)
-            if (const Visibility visibility = visibilityIn(window, sign, shown); visibility != Visibility::NONE)
-                sum += visibility == Visibility::PART ? 1 : -WHOLE_SIGN_GAIN;
+        for (const auto& [area, weight] : signs)
+            if (const Visibility visibility = visibilityIn(window, area, shown); visibility != Visibility::NONE)
+                sum += weight * (visibility == Visibility::PART ? 1 : -WHOLE_SIGN_GAIN);
         return sum;
     };
     Point best = usual;
