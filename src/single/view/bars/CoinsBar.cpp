@@ -35,6 +35,11 @@ Point CoinsBar::iconPosition()
     return isShown() ? (*_visibleCoinIcon)->bounds(Context::stage()).center() : Point();
 }
 
+double CoinsBar::iconScale()
+{
+    return isShown() ? (*_visibleCoinIcon)->matrixTo(&Context::stage()).a : 1;
+}
+
 void CoinsBar::update()
 {
     _txtCoins->setText(StringUtil::addDigitSeparators(int64_t{UserModel::current().shownCoins()}));

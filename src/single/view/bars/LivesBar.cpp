@@ -39,6 +39,11 @@ Point LivesBar::iconPosition()
     return isShown() ? (*_visibleHeartIcon)->bounds(Context::stage()).center() : Point();
 }
 
+double LivesBar::iconScale()
+{
+    return isShown() ? (*_visibleHeartIcon)->matrixTo(&Context::stage()).a : 1;
+}
+
 void LivesBar::onLivesChange()
 {
     const LivesModel& model = LivesModel::current();

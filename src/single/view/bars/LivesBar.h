@@ -18,6 +18,8 @@ public:
     static bool isShown() { return static_cast<bool>(*_visibleHeartIcon); }
     /// The center of the bar's heart on the stage, to which won lives fly. (0, 0) while no lives bar is on the screen.
     static Point iconPosition();
+    /// The scale of the bar's heart on the stage; 1 while no such bar is on the screen.
+    static double iconScale();
 
 private:
     inline static Static<Weak<Image>> _visibleHeartIcon;

@@ -46,6 +46,7 @@ double flyToBar(const DisplayObject& from, const char* texture, int count, const
     }
     const Ref<FlightTarget> landing =
         PopUpManager::current().displayRoot().addChild(make<FlightTarget>(&Bar::iconPosition));
+    landing->setScale(Bar::iconScale());
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_SCALE});
     const double seconds =

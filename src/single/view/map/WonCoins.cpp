@@ -55,6 +55,7 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     hop.animate(*symbol, HOP_DELAY, rest);
     later(hop.duration() + SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
     const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::iconPosition);
+    landing->setScale(CoinsBar::iconScale());
     LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the loading curtain
     _flightTarget = landing.get();
 }
@@ -76,7 +77,7 @@ void WonCoins::splitFirstCoin(int coins)
     for (int i = 0, count = _flyingCoins; i < count; ++i) {
         const Ref<Image> coin = landing->addChild(make<Image>(_firstCoin->texture()));
         AlignUtil::pivotCenter(coin.get(), false);
-        coin->setScale(COIN_SCALE);
+        coin->setScale(COIN_SCALE / landing->scaleX());
         coin->setPosition(origin + Point{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)});
         tweenFrom(*coin, COIN_INTERVAL, {.x = origin.x, .y = origin.y});
         landing->flyChild(*coin, {.seconds = 1.6, .tailStart = 0.4, .tailEnd = 1}, COIN_INTERVAL * (i + 1), 1,
