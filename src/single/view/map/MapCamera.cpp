@@ -173,14 +173,14 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
     const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
-    const Rect sign = isOther ? withoutRim(level->visibleBounds()) : Rect(),
-               next = hasArrow ? unite(sign, arrow) : sign;
+    const Rect sign = isOther ? withoutRim(level->visibleBounds()) : Rect();
+    const Rect next = hasArrow ? unite(sign, arrow) : sign, ownArrow = way == &node ? arrow : Rect();
     const auto withAll = [&](Point middle) {
         if (promise)
             return nearestCenterShowing(middle, promise->bounds());
         const Point withNext = hasArrow ? nearestCenterShowing(middle, next) : middle;
         const Point withNode = nearestCenterShowing(withNext, node.visibleBounds());
-        return way == &node && !arrow.isEmpty() ? nearestCenterShowing(withNode, arrow) : withNode;
+        return ownArrow.isEmpty() ? withNode : nearestCenterShowing(withNode, ownArrow);
     };
     const Rect guide = _map.character().occupiedArea();
     const Window window = this->window();
@@ -201,7 +201,8 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
         const Visibility nextVisibility = visibilityIn(window, next, shown);
         double sum = DISTANCE_COST * (shown - usual).length() + 10 * (nextVisibility == Visibility::PART) +
                      (hasArrow ? 5 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
-                     2 * (visibilityIn(window, guide, shown) == Visibility::PART);
+                     2 * (visibilityIn(window, guide, shown) == Visibility::PART) +
+                     10 * (visibilityIn(window, ownArrow, shown) == Visibility::PART);
         for (const auto& [area, weight] : signs)
             if (const Visibility visibility = visibilityIn(window, area, shown); visibility != Visibility::NONE)
                 sum += weight * (visibility == Visibility::PART ? 1 : -WHOLE_SIGN_GAIN);
@@ -280,12 +281,17 @@ Rect MapCamera::visibleArea() const
     return {-width / 2, -height / 2, width, height};
 }
 
-/// The part of `visibleArea` that no button covers. On a wide screen there are no buttons at the lower edge.
+/// The part of `visibleArea` that no button covers. On a wide screen, buttons stand at the upper edge instead of the
+/// lower one.
 Rect MapCamera::areaBetweenButtons() const
 {
-    Rect area = OccupiedAreas::areaBetweenBars(visibleArea());
-    if (AlignUtil::isLandscape())
-        area.height = -2 * area.y; // as much room below as above
+    constexpr double TOP_MARGIN = 56, BOTTOM_MARGIN = 40; // on a wide screen
+    const Rect visible = visibleArea();
+    Rect area = OccupiedAreas::areaBetweenBars(visible);
+    if (AlignUtil::isLandscape()) {
+        area.y = visible.y + TOP_MARGIN;
+        area.height = visible.height - TOP_MARGIN - BOTTOM_MARGIN;
+    }
     return area;
 }
 

@@ -495,7 +495,8 @@ TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_counts_for_one_friend_and
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(6);
     closeAll();
-    MapScreen::shownMap()->camera().focus(12); // the level of Sofia and Mehmet
+    const Map& map = *MapScreen::shownMap();
+    map.camera().zoomMap(map.node(12)->pos(), false); // the level of Sofia and Mehmet
     run->play(2);
     const auto* friends = dynamic_cast<MapFriends*>(MapScreen::shownMap()->node(12)->childAt(2));
     ASSERT_TRUE(friends && friends->childCount() == 2);
@@ -505,9 +506,9 @@ TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_counts_for_one_friend_and
     Touches::current().begin(1, start);
     for (int step = 1; step <= 8; ++step) {
         run->play(0.02);
-        Touches::current().move(1, start + Point{0, 20.0 * step});
+        Touches::current().move(1, start + Point{0, 10.0 * step});
     }
-    Touches::current().end(1, start + Point{0, 160});
+    Touches::current().end(1, start + Point{0, 80});
     run->play(2);
     EXPECT_GT((touchPosition() - start).length(), 50) << "the map has moved";
     EXPECT_EQ(giftCount("sofia") + giftCount("mehmet"), 0u);
