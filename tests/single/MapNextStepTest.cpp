@@ -538,8 +538,9 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                 run->play(2);
                 const std::vector<BubbleVO> highlights = highlightsOnMap();
                 const auto isHidden = [](const BubbleVO& highlight) {
-                    constexpr double HALF_NUMBER_SIZE = 25;
-                    const Point middle = highlight.bounds.center();
+                    constexpr double HALF_NUMBER_SIZE = 20;
+                    constexpr Point NUMBER_OFFSET{0, 18}; // a highlight reaches further above the number than below it
+                    const Point middle = highlight.bounds.center() + NUMBER_OFFSET;
                     const Rect number{middle.x - HALF_NUMBER_SIZE, middle.y - HALF_NUMBER_SIZE, 2 * HALF_NUMBER_SIZE,
                                       2 * HALF_NUMBER_SIZE},
                         seen = MapScreen::mapTouchSheet()->viewport();

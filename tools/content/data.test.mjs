@@ -102,7 +102,7 @@ const MISTAKES_BY_TABLE = {
         ['{"id": 3, "rewards": [{"type": "currency", "name": "coins"}]}],', '"id" must go on with 2 here; add what is missing, or correct the numbers', '"amount" is missing here; add it'],
         ['"opens": []},', 'this list has length 0; write 1 or more (the days on which it opens)'],
         ['{"id": 2, "category": "festival", "type": "regular", "duration": 3600, "joinable": 3600,',
-            `there is no ${['Bg', 'Button', 'Picture'].map(name => `picture liveopsEx/festival7${name}`).join(', no ')}, ${
+            `there is no ${['Bg', 'Board', 'Button', 'Picture'].map(name => `picture liveopsEx/festival7${name}`).join(', no ')}, ${
                 ['start', 'win', 'fail'].flatMap(panel => ['title', 'description'].map(text => `no text panel_${panel}_liveop_event_${text}_festival7`)).join(', ')
             }; correct this, or add it first`],
         ['"levels": [{"id": 1, "artNo": 7, "localeNo": 7, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0]},'],

@@ -349,8 +349,9 @@ std::vector<std::string> MapFaults::findCutSigns()
         for (int i = 0; i < TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE; ++i) {
             const Point point{sign.x + sign.width * (i % TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE,
                               sign.y + sign.height * (i / TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE};
-            visible += MapScreen::areaBetweenBars().contains(point) &&
-                       std::ranges::none_of(covers, [point](const auto& cover) { return cover.second.contains(point); });
+            visible +=
+                MapScreen::areaBetweenBars().contains(point) &&
+                std::ranges::none_of(covers, [point](const auto& cover) { return cover.second.contains(point); });
         }
         const double part = static_cast<double>(visible) / (TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE);
         if (!sign.isEmpty() && part > MIN_VISIBLE_PART && part < MIN_READABLE_PART)

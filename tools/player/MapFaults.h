@@ -18,8 +18,8 @@ struct MapFaults {
     static std::vector<std::string> checkNextStep();
     /// Checks that the guide covers no number, counter or sign, wherever he can stand.
     static std::vector<std::string> checkGuide();
-    /// Finds signs that are partly visible, but too little to be read: the number and the stars of the next level and its
-    /// neighbours, the counter of a treasure, the sign or the items of a house or gate.
+    /// Finds signs that are partly visible, but too little to be read: the number and the stars of the next level and
+    /// its neighbours, the counter of a treasure, the sign or the items of a house or gate.
     static std::vector<std::string> findCutSigns();
     /// Checks that friends, the arrow, the merchant's times and the map's signs don't cover each other, and that bars
     /// don't cover them when the map is dragged to its edges.

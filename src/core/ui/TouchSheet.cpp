@@ -403,8 +403,9 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
 
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
-    return _focusedPos ? *_focusedPos
-                       : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX() / defaultZoom, true};
+    return _focusedPos
+               ? *_focusedPos
+               : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX() / defaultZoom, true};
 }
 
 void TouchSheet::restoreByPos(const MapPos& pos)

@@ -53,8 +53,8 @@ public:
 
     /// Describes the visible part of the content, so that it can be restored after the viewport has changed its shape.
     struct MapPos {
-        Point center; // the point of the content that should be in the centre of the viewport
-        double zoom;  // relative to `defaultZoom`
+        Point center;               // the point of the content that should be in the centre of the viewport
+        double zoom;                // relative to `defaultZoom`
         bool isSetByPlayer = false; // whether the player has scrolled or zoomed there
     };
     MapPos getMapPos() const;

@@ -34,16 +34,31 @@ Point clampPoint(Point from, Point least, Point most)
     return {along(from.x, least.x, most.x), along(from.y, least.y, most.y)};
 }
 
-Rect shiftedArea(Point middle, const Rect& area)
-{
-    return {middle.x + area.x, middle.y + area.y, area.width, area.height};
-}
-
 /// The sign without its rim, which may be covered or out of sight.
 Rect withoutRim(const Rect& sign)
 {
     constexpr double RIM = 6;
     return {sign.x + RIM, sign.y + RIM, sign.width - 2 * RIM, sign.height - 2 * RIM};
+}
+
+enum class Visibility { NONE, PART, WHOLE };
+
+/// How much of an area of the map is visible in this window, if the camera shows `middle` in its center.
+Visibility visibilityIn(const MapCamera::Window& window, const Rect& area, Point middle)
+{
+    constexpr double MAX_UNNOTICED_OVERLAP =
+        16; // buttons have shadows and levels glow, so a small overlap is not noticed
+    const Rect place{area.x - middle.x, area.y - middle.y, area.width, area.height}, &map = window.map;
+    if (place.x >= map.right() || place.right() <= map.x || place.y >= map.bottom() || place.bottom() <= map.y ||
+        area.isEmpty())
+        return Visibility::NONE;
+    if (place.x < map.x || place.right() > map.right() || place.y < map.y || place.bottom() > map.bottom())
+        return Visibility::PART;
+    const bool isCovered = std::ranges::any_of(window.buttons, [&place](const Rect& button) {
+        const Rect covered = intersect(button, place);
+        return std::min(covered.width, covered.height) > MAX_UNNOTICED_OVERLAP;
+    });
+    return isCovered ? Visibility::PART : Visibility::WHOLE;
 }
 
 /// Returns the center closest to `from` at which `area` is visible. `seen` is the visible area, relative to the center.
@@ -116,11 +131,19 @@ const IMapControl* MapCamera::chestToOpen() const
     return chest && chest->shouldBeAwarded() ? chest : nullptr;
 }
 
+void MapCamera::onResize()
+{
+    if (!_map.sheet().wasMovedByPlayer() && !_map.sheet().haveToMove(_shownCenter))
+        showNode(_shownNode, false);
+}
+
 bool MapCamera::showNode(const IMapControl* node, bool tweened)
 {
     if (!node)
         return false;
     const Point place = findCenterFor(*node);
+    _shownNode = node;
+    _shownCenter = place;
     const bool hasToMove = _map.sheet().haveToMove(place);
     zoomMap(place, tweened);
     return hasToMove;
@@ -133,37 +156,42 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
     constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
-    constexpr double SEARCH_STEP = 24, MAX_DISTANCE = 480;
+    constexpr double SEARCH_STEP = 32, MAX_DISTANCE = 480;
     constexpr int SEARCH_DIRECTION_COUNT = 24;
-    constexpr double WHOLE_SIGN_GAIN = 0.1, DISTANCE_COST = 0.001, NEXT_LEVEL_GAIN = 0.5; // compared with a cut sign, which costs 1
+    constexpr double WHOLE_SIGN_GAIN = 0.1, DISTANCE_COST = 0.001,
+                     NEXT_LEVEL_GAIN = 0.5; // compared with a cut sign, which costs 1
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
+    const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
+    const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
+    const Rect sign = isOther ? withoutRim(level->visibleBounds()) : Rect(),
+               next = hasArrow ? unite(sign, arrow) : sign;
     const auto withAll = [&](Point middle) {
         if (promise)
             return nearestCenterShowing(middle, promise->bounds());
-        const Point withNode = nearestCenterShowing(middle, node.visibleBounds());
+        const Point withNext = hasArrow ? nearestCenterShowing(middle, next) : middle;
+        const Point withNode = nearestCenterShowing(withNext, node.visibleBounds());
         return way == &node && !arrow.isEmpty() ? nearestCenterShowing(withNode, arrow) : withNode;
     };
-    const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
-    const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
-    const Rect next = hasArrow ? unite(level->numberBounds(), arrow) : isOther ? level->numberBounds() : Rect();
     const Rect guide = _map.character().occupiedArea();
+    const Window window = this->window();
+    const Point usual = limitToBackground(withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0}));
+    const double farthestSign = MAX_DISTANCE + Point{visibleArea().width, visibleArea().height}.length();
     std::vector<Rect> signs;
     for (const Ref<DisplayObject>& child : _map.layer().children())
         if (const auto* other = dynamic_cast<const IMapControl*>(child.get()); other && other->isVisible())
-            if (const Rect sign = other->signBounds(); !sign.isEmpty())
+            if (const Rect sign = other->signBounds();
+                !sign.isEmpty() && (sign.center() - usual).length() < farthestSign)
                 signs.push_back(withoutRim(sign));
-    const std::vector<Rect> buttons = MapScreen::buttonAreas();
-    const Point usual = limitToBackground(withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0}));
     const auto cost = [&](Point middle) {
         const Point shown = limitToBackground(middle);
-        const Visibility nextVisibility = visibilityOf(next, shown, buttons);
-        double sum = DISTANCE_COST * (shown - usual).length() + 4 * (nextVisibility == Visibility::PART) +
-                     (hasArrow ? 2 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
-                     2 * (visibilityOf(guide, shown, buttons) == Visibility::PART);
+        const Visibility nextVisibility = visibilityIn(window, next, shown);
+        double sum = DISTANCE_COST * (shown - usual).length() + 10 * (nextVisibility == Visibility::PART) +
+                     (hasArrow ? 5 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
+                     2 * (visibilityIn(window, guide, shown) == Visibility::PART);
         for (const Rect& sign : signs)
-            if (const Visibility visibility = visibilityOf(sign, shown, buttons); visibility != Visibility::NONE)
+            if (const Visibility visibility = visibilityIn(window, sign, shown); visibility != Visibility::NONE)
                 sum += visibility == Visibility::PART ? 1 : -WHOLE_SIGN_GAIN;
         return sum;
     };
@@ -181,26 +209,19 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     return best;
 }
 
-/// How much of an area of the map is visible, and neither beyond the screen's edge nor covered by a button.
-MapCamera::Visibility MapCamera::visibilityOf(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
+/// The part of the map that is not covered by bars, and the buttons that cover it, relative to the camera's center.
+MapCamera::Window MapCamera::window() const
 {
-    constexpr double MAX_UNNOTICED_OVERLAP =
-        16; // buttons have shadows and levels glow, so a small overlap is not noticed
-    const Rect stage = _map.sheet().viewport(), map = shiftedArea(middle, visibleArea());
-    const double zoom = stage.width / map.width;
-    const Rect onStage{stage.x + (area.x - map.x) * zoom, stage.y + (area.y - map.y) * zoom, area.width * zoom,
-                       area.height * zoom};
-    const Rect visible = intersect(onStage, MapScreen::areaBetweenBars());
-    if (visible.isEmpty())
-        return Visibility::NONE;
-    if (constexpr double ROUNDING = 0.1;
-        visible.width < onStage.width - ROUNDING || visible.height < onStage.height - ROUNDING)
-        return Visibility::PART;
-    const bool isCovered = std::ranges::any_of(buttons, [&](const Rect& button) {
-        const Rect covered = intersect(button, onStage);
-        return std::min(covered.width, covered.height) > MAX_UNNOTICED_OVERLAP;
-    });
-    return isCovered ? Visibility::PART : Visibility::WHOLE;
+    const Rect viewport = _map.sheet().viewport();
+    const Point center = viewport.center();
+    const double zoom = _map.sheet().allowedDefaultZoom();
+    const auto toMap = [&](const Rect& area) {
+        return Rect{(area.x - center.x) / zoom, (area.y - center.y) / zoom, area.width / zoom, area.height / zoom};
+    };
+    Window window{toMap(MapScreen::areaBetweenBars()), {}};
+    for (const Rect& button : MapScreen::buttonAreas())
+        window.buttons.push_back(toMap(button));
+    return window;
 }
 
 double MapCamera::focus(std::vector<int>& levelNos, bool tweened)

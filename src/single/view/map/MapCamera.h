@@ -43,15 +43,24 @@ public:
     /// Stores the position, so that `restorePosition` can show it when the player returns to this world.
     void savePosition();
     void restorePosition();
+    /// Called when the display stage has changed its size. Shows what the camera has shown before, unless the player
+    /// has moved the map.
+    void onResize();
+
+    struct Window {
+        Rect map;
+        std::vector<Rect> buttons;
+    };
 
 private:
     Map& _map;
     bool _skipsNextFocus = false;
+    const IMapControl* _shownNode = nullptr; // for which the camera has chosen a place last
+    Point _shownCenter;                      // the place
 
     bool showNode(const IMapControl* node, bool tweened);
     Point findCenterFor(const IMapControl& node) const;
-    enum class Visibility { NONE, PART, WHOLE };
-    Visibility visibilityOf(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
+    Window window() const;
     Rect visibleArea() const;
     Rect areaBetweenButtons() const;
     Point nearestCenterShowing(Point middle, const Rect& area) const;

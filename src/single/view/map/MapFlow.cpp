@@ -333,7 +333,7 @@ void MapFlow::restoreArrow()
 }
 
 /// The areas on the display stage that no speech bubble may cover: the next level or house with its number or sign, the
-/// sign that announces more levels, the arrow, and open slots of houses and gates.
+/// sign that announces more levels, the arrow, open slots of houses and gates, and the buttons to other worlds.
 std::vector<Rect> MapFlow::areasToKeepVisible() const
 {
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
@@ -349,6 +349,8 @@ std::vector<Rect> MapFlow::areasToKeepVisible() const
         areas.push_back(promise->bounds(Context::stage()));
     if (_arrow.isShown())
         areas.push_back(toStage.boundsOf(_arrow.bounds()));
+    for (const Rect& way : OccupiedAreas::worldButtonAreas(_map.mapNo()))
+        areas.push_back(toStage.boundsOf(way));
     for (const Ref<DisplayObject>& child : _map.layer().children())
         if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && !node->slotsBounds().isEmpty())
             areas.push_back(toStage.boundsOf(node->slotsBounds()));
@@ -418,6 +420,8 @@ void MapFlow::onResize()
 {
     if (_eglArrow)
         showEglArrow();
+    if (!TutorialsModel::isTutorialDisplayed())
+        _map.camera().onResize();
     if (_arrow.isShown() && !_map.sheet().wasMovedByPlayer())
         focusNextLevel();
 }

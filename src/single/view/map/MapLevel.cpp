@@ -128,6 +128,15 @@ Rect MapLevel::visibleBounds() const
     return matrix().boundsOf(_moreLevelsSign ? _moreLevelsSign->bounds() : Rect{-half, -half, 2 * half, 2 * half});
 }
 
+Rect MapLevel::signBounds() const
+{
+    Rect sign = visibleBounds();
+    for (const Ref<DisplayObject>& child : children())
+        if (child != _button && child != _info && child->isVisible() && !child->bounds().isEmpty())
+            sign = unite(sign, matrix().boundsOf(child->bounds()));
+    return sign;
+}
+
 Rect MapLevel::numberBounds() const
 {
     return matrix().boundsOf({-28, -18, 56, 36});

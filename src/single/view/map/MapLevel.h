@@ -32,7 +32,8 @@ public:
     bool enableForCharacter = true; // the guide may stand here
 
     Rect visibleBounds() const override;
-    Rect signBounds() const override { return visibleBounds(); }
+    /// Includes friends and the merchant's parcel at this level.
+    Rect signBounds() const override;
     void addOccupiedAreas(OccupiedAreas& areas) const override;
     /// The bounds of the number, on the map.
     Rect numberBounds() const;

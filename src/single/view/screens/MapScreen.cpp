@@ -247,7 +247,8 @@ void MapScreen::createBars()
     _topBar = addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
     _topBar->setTouchable(false);
     _bottomBar = addChild(make<Container>());
-    const Ref<Image> picture = _bottomBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/bottomBarSupport")));
+    const Ref<Image> picture =
+        _bottomBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/bottomBarSupport")));
     picture->name = "bottomBarSupport";
     picture->setTouchable(false);
     if (const auto shape = HitAreasModel::current().getHitArea("mapBottomBar"))

@@ -275,6 +275,8 @@ TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_level_or_the_arrow)
             if (!map.node(level))
                 continue; // this level is the last one of the previous world
             auto& levelView = dynamic_cast<Container&>(*map.node(level));
+            map.camera().zoomMap(map.node(level)->pos(), false);
+            run->play(1);
             const DisplayObject* pin = GameRun::find(levelView, "f" + std::to_string(level));
             ASSERT_TRUE(pin);
             const Rect pinBounds = pin->bounds(map.layer());
