@@ -172,10 +172,10 @@ void GameBase::showPreloading()
 
 void GameBase::hidePreloading()
 {
-    constexpr double FADE = 0.3;
+    constexpr double FADE_TIME = 0.3;
     if (const Ref<StartPicture> picture = std::exchange(_preloading, nullptr)) {
         picture->flatten(); // fades all layers together
-        tween(*picture, FADE, {.alpha = 0}).then([own = picture.get()] { own->dispose(); });
+        tween(*picture, FADE_TIME, {.alpha = 0}).then([own = picture.get()] { own->dispose(); });
     }
     _preloadingNeeded = false;
 }

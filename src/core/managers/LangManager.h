@@ -57,7 +57,7 @@ private:
     std::map<std::string, Value> _langBundles; // for each locale a record of its texts by key
     std::string _locale;
     std::vector<std::string> _supportedLocales;
-    std::map<std::string, std::string> _patterns;
+    std::map<std::string, std::string> _patterns; // parts of texts and what replaces them
     bool _isMobile = false;
     std::string _clickWord, _capitalizedClickWord;
 

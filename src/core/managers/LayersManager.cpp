@@ -38,7 +38,7 @@ void LayersManager::destroyLayers()
             layer->removeChildren();
             layer->removeFromParent();
         }
-    if (const Ref<Container> top = std::exchange(_maxLayer, nullptr))
+    if (const Ref<Container> top = std::exchange(_topmostLayer, nullptr))
         top->dispose();
 }
 
@@ -191,13 +191,13 @@ void LayersManager::bringToFront(DisplayObject& object, int layer)
 
 Container& LayersManager::maxLayer()
 {
-    if (!_maxLayer) {
-        _maxLayer = make<Container>();
-        _maxLayer->setTouchable(false);
+    if (!_topmostLayer) {
+        _topmostLayer = make<Container>();
+        _topmostLayer->setTouchable(false);
     }
-    _root->addChild(_maxLayer);
-    _root->moveToTop(*_maxLayer);
-    return *_maxLayer;
+    _root->addChild(_topmostLayer);
+    _root->moveToTop(*_topmostLayer);
+    return *_topmostLayer;
 }
 
 void LayersManager::bringToMaxLayer(const std::vector<Ref<DisplayObject>>& objects)

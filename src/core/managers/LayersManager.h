@@ -66,7 +66,7 @@ private:
     const bool _removesEmptyLayers;
     std::vector<Ref<Container>> _layers;
     int _maxLayersNo = 0;
-    Ref<Container> _maxLayer;
+    Ref<Container> _topmostLayer;
 
     Container* layerOrDefault(int layer) const { return getLayer(layer < 0 ? defaultLayer : layer); }
     void restoreLayerOrder(const Container& upTo);

@@ -16,5 +16,5 @@ protected:
 private:
     const std::string _storageName;
     const std::string _gameDataName;
-    size_t _lastWrittenSize = 0; // in bytes
+    size_t _lastWrittenSize = 0; // bytes of the player data, to reserve enough memory for the next time
 };

@@ -15,7 +15,7 @@ class LayersManager;
 /// The parameters of `ScreenEvent::NETWORK_ASSETS_ERROR`: the assets of a screen could not be loaded.
 struct NetworkAssetsError {
     std::function<void()> callback; // loads the assets again
-    AssetError data;
+    AssetError data;                // what went wrong
     std::vector<std::string> requiredAssets;
 };
 

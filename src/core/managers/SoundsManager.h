@@ -16,7 +16,7 @@
 #include <vector>
 
 /// Plays all sounds and all music by id. Every function that takes the id of a sound also takes that of a category, for
-/// all its sounds, or "" for the volume of the whole game.
+/// all its sounds. `setVolume`, `muteSound` and `isMute` also take "" for the whole game.
 class SoundsManager : public Owner, public Current<SoundsManager> {
 public:
     static constexpr int TIMER_STEP = 20; // milliseconds between two changes of the volume during a fade

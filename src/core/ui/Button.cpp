@@ -132,23 +132,23 @@ void Button::showSkin(State state)
     if (!skin || skin == _shownSkin)
         return;
     _shownSkin = skin;
-    const Ref<Filter> shadow = _support ? _support->filter() : nullptr;
-    if (_support)
-        _support->removeFromParent();
-    if (_grid) {
-        _support = make<NineSlice>(skin, _grid);
-        _support->setWidth(_size.x);
-        _support->setHeight(_size.y);
+    const Ref<Filter> shadow = _background ? _background->filter() : nullptr;
+    if (_background)
+        _background->removeFromParent();
+    if (_nineSliceGrid) {
+        _background = make<NineSlice>(skin, _nineSliceGrid);
+        _background->setWidth(_size.x);
+        _background->setHeight(_size.y);
     } else {
-        _support = make<Image>(skin);
+        _background = make<Image>(skin);
     }
-    _support->setFilter(shadow);
-    _container->addChildAt(_support, 0);
+    _background->setFilter(shadow);
+    _container->addChildAt(_background, 0);
 }
 
 void Button::resize(double width, double height, const Rect& grid)
 {
-    _grid = grid;
+    _nineSliceGrid = grid;
     _size = {width, height};
     _shownSkin = nullptr;
     showSkin(_skins[_state] ? _state : UP_STATE);
@@ -182,7 +182,7 @@ void Button::refreshLabel()
     if (_label.empty() || isDisposed())
         return;
     TextStyle style = _labelStyles[_state] ? *_labelStyles[_state] : _labelStyles[UP_STATE].value_or(TextStyle());
-    const Rect skin = _support ? _support->bounds() : Rect{0, 0, 100, 30};
+    const Rect skin = _background ? _background->bounds() : Rect{0, 0, 100, 30};
     if (style.width == 0)
         style.width = static_cast<int>(skin.width);
     if (style.height == 0)
@@ -354,14 +354,14 @@ void Button::applyHighlight()
 
 void Button::addShadow()
 {
-    if (_support)
-        _support->setFilter(DEFAULT_DROP_SHADOW);
+    if (_background)
+        _background->setFilter(DEFAULT_DROP_SHADOW);
 }
 
 void Button::removeShadow()
 {
-    if (_support)
-        _support->setFilter(nullptr);
+    if (_background)
+        _background->setFilter(nullptr);
 }
 
 Ref<Image> Button::addIcon(Button& button, Ref<Texture> icon, std::string_view align, std::optional<Point> offset,

@@ -118,7 +118,7 @@ public:
 
     Container& container() const { return *_container; }
     /// The object that shows the skin; null before the first skin is set.
-    DisplayObject* support() const { return _support.get(); }
+    DisplayObject* support() const { return _background.get(); }
     TextField* labelField() const { return _labelField.get(); }
 
     void dispose() override;
@@ -130,7 +130,7 @@ private:
     inline static Static<double> _lastEarlyPressTime{0}; // when a press last came too early, in seconds
 
     const Ref<Container> _container;
-    Ref<DisplayObject> _support;
+    Ref<DisplayObject> _background;
     Ref<Texture> _shownSkin;
     Ref<TextField> _labelField;
     const Ref<ColorFilter> _brightnessFilter;
@@ -138,7 +138,7 @@ private:
     std::array<std::optional<TextStyle>, 8> _labelStyles;
     ButtonEffects _effects;
     std::string _label;
-    std::optional<Rect> _grid;
+    std::optional<Rect> _nineSliceGrid;
     Point _size;
     double _highlightBrightness = 0;
     bool _isOneLine;

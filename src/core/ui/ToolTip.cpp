@@ -26,7 +26,7 @@ ToolTip::ToolTip(Text text, const Appearance& appearance) : _text(std::move(text
     setTouchable(false);
     const Ref<Texture> plate = AssetsManager::exists() ? AssetsManager::current().getTexture("toolTip") : nullptr;
     const bool hasGrid = LayoutManager::has("ToolTip.support.grid");
-    _support = addChild(make<NineSlice>(
+    _background = addChild(make<NineSlice>(
         plate, hasGrid ? std::optional(LayoutManager::askRectangle("ToolTip.support.grid")) : std::nullopt));
     _txtTip = addChild(make<TextField>(DEFAULT_WIDTH, DEFAULT_HEIGHT));
     update();
@@ -53,6 +53,6 @@ void ToolTip::update()
     const double padding = _appearance.padding == 0 ? DEFAULT_PADDING : _appearance.padding;
     const Point size{_txtTip->width() + EXTRA_TEXT_WIDTH, _txtTip->height()};
     _txtTip->setPosition(padding + EXTRA_PLATE_WIDTH / 2, padding);
-    _support->setWidth(size.x + 2 * padding + EXTRA_PLATE_WIDTH);
-    _support->setHeight(size.y + 2 * padding);
+    _background->setWidth(size.x + 2 * padding + EXTRA_PLATE_WIDTH);
+    _background->setHeight(size.y + 2 * padding);
 }

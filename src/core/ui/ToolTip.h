@@ -46,7 +46,7 @@ public:
     void update();
 
 private:
-    Ref<NineSlice> _support;
+    Ref<NineSlice> _background;
     Ref<TextField> _txtTip;
     Text _text;
     Appearance _appearance;

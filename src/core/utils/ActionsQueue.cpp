@@ -52,7 +52,7 @@ void ActionsQueue::executeAction(size_t index)
     if (life.hasEnded())
         return;
     if (_entries.empty()) {
-        _listenerOwner.reset();
+        _eventListenerOwner.reset();
         if (const Action complete = _onExecutionComplete)
             complete();
     }
@@ -90,7 +90,7 @@ void ActionsQueue::destroy()
 {
     _isDestroyed = true;
     removeCallbacks();
-    _listenerOwner.reset();
+    _eventListenerOwner.reset();
     _entries.clear();
     _onExecutionComplete = {};
 }

@@ -40,8 +40,8 @@ public:
         if (_isDestroyed)
             return;
         setCompletionHandler(std::move(onExecutionComplete));
-        _listenerOwner = std::make_unique<Owner>();
-        dispatcher.addListener<E>(type, *_listenerOwner, [this](const E&) { executeFirst(); });
+        _eventListenerOwner = std::make_unique<Owner>();
+        dispatcher.addListener<E>(type, *_eventListenerOwner, [this](const E&) { executeFirst(); });
         executeFirst();
     }
 
@@ -57,7 +57,7 @@ private:
     };
     std::deque<Entry> _entries;
     Action _onExecutionComplete;
-    std::unique_ptr<Owner> _listenerOwner; // owns the listener of `eventExecution`
+    std::unique_ptr<Owner> _eventListenerOwner; // owns the listener of `eventExecution`
     bool _isDestroyed = false;
 
     void setCompletionHandler(Action onExecutionComplete);

@@ -66,7 +66,7 @@ T fromValue(const Value& value)
                              std::declval<T>().has_value();
                          }) // std::optional
         return value.isNone() ? T() : T(fromValue<typename T::value_type>(value));
-    else { // a list
+    else {
         T list;
         for (const Value& item : value.items())
             list.push_back(fromValue<typename T::value_type>(item));

@@ -94,7 +94,7 @@ void AssetStore::purgeQueue()
     _unmatchedAtlasDescriptions.clear();
     _expectedAtlasDescriptions.clear();
     _onProgress = {};
-    _active = _handledFileCount = _totalFileCount = 0;
+    _activeLoadCount = _handledFileCount = _totalFileCount = 0;
 }
 
 void AssetStore::callInNextFrame(void (AssetStore::*what)())
@@ -106,10 +106,10 @@ void AssetStore::loadNextFiles()
 {
     while (!_waitingFiles.empty()) {
         const File file = _waitingFiles.front();
-        if (_active >= (isRemote(file.address) ? _maxDownloads : MAX_PARALLEL_READS))
+        if (_activeLoadCount >= (isRemote(file.address) ? _maxDownloads : MAX_PARALLEL_READS))
             return;
         _waitingFiles.pop_front();
-        ++_active;
+        ++_activeLoadCount;
         load(file);
     }
 }
@@ -153,7 +153,7 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 
 void AssetStore::onDecoded(const File& file, Content content)
 {
-    --_active;
+    --_activeLoadCount;
     _decodedFiles.emplace_back(file, std::move(content));
     loadNextFiles();
     if (_decodedFiles.size() == 1)

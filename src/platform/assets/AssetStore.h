@@ -88,7 +88,7 @@ private:
     ByName<std::string> _pictureAddresses; // addresses of pictures that were loaded without a description
     std::function<void(double)> _onProgress;
     int _maxDownloads = 3;
-    int _active = 0;
+    int _activeLoadCount = 0;
     int _handledFileCount = 0;
     int _totalFileCount = 0;
 

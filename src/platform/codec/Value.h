@@ -178,17 +178,17 @@ public:
     };
     class Iterator {
     public:
-        explicit Iterator(const std::pair<Value, Value>* place) : _place(place) {}
-        Member operator*() const { return {_place->first.view(), _place->second}; }
+        explicit Iterator(const std::pair<Value, Value>* place) : _member(place) {}
+        Member operator*() const { return {_member->first.view(), _member->second}; }
         Iterator& operator++()
         {
-            ++_place;
+            ++_member;
             return *this;
         }
         bool operator==(const Iterator& other) const = default;
 
     private:
-        const std::pair<Value, Value>* _place;
+        const std::pair<Value, Value>* _member;
     };
 
     explicit Members(std::span<const std::pair<Value, Value>> members) : _members(members) {}

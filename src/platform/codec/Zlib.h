@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-/// Compresses data in the formats of the zlib library.
+/// Compresses and decompresses data that is in memory as a whole.
 class Zlib {
 public:
     /// RAW has no header and no checksum, as in zip archives. GZIP is used by web servers.

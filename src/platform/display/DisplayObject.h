@@ -49,8 +49,8 @@ public:
     void setY(double y) { set(_y, y); }
     void setPosition(double x, double y)
     {
-        const bool isXNew = assignIfChanged(_x, x), isYNew = assignIfChanged(_y, y);
-        if (isXNew || isYNew)
+        const bool hasXChanged = assignIfChanged(_x, x), hasYChanged = assignIfChanged(_y, y);
+        if (hasXChanged || hasYChanged)
             markMoved();
     }
     void setPosition(Point place) { setPosition(place.x, place.y); }

@@ -45,7 +45,7 @@ void NineSlice::setTexture(Ref<Texture> texture, std::optional<Rect> grid)
     _texture = std::move(texture);
     if (_texture) {
         const Rect whole{0, 0, _texture->width(), _texture->height()};
-        _grid = intersect(grid ? *grid : _texture->grid().value_or(whole), whole);
+        _nineSliceGrid = intersect(grid ? *grid : _texture->grid().value_or(whole), whole);
     }
     redraw();
 }
@@ -86,7 +86,7 @@ void NineSlice::draw(Painter& painter)
     if (!_texture || _width <= 0 || _height <= 0)
         return;
     const double fullWidth = _texture->width(), fullHeight = _texture->height();
-    const double sides = fullWidth - _grid.width, ends = fullHeight - _grid.height;
+    const double sides = fullWidth - _nineSliceGrid.width, ends = fullHeight - _nineSliceGrid.height;
     double scale = 1;
     if (ends == 0 && sides > 0)
         scale = _height / fullHeight;
@@ -98,8 +98,10 @@ void NineSlice::draw(Painter& painter)
         scale = std::min(scale, _height / ends);
 
     const Rect &area = _texture->storedArea(), &page = _texture->areaInPage();
-    const Slices x = findSlices(_grid.x, _grid.right(), fullWidth, area.x, area.right(), _width, scale);
-    const Slices y = findSlices(_grid.y, _grid.bottom(), fullHeight, area.y, area.bottom(), _height, scale);
+    const Slices x =
+        findSlices(_nineSliceGrid.x, _nineSliceGrid.right(), fullWidth, area.x, area.right(), _width, scale);
+    const Slices y =
+        findSlices(_nineSliceGrid.y, _nineSliceGrid.bottom(), fullHeight, area.y, area.bottom(), _height, scale);
     Vertex corners[9 * 4];
     Vertex* next = corners;
     const uint32_t color = packColor(_color, 1);

@@ -30,7 +30,7 @@ protected:
 
 private:
     Ref<Texture> _texture;
-    Rect _grid;
+    Rect _nineSliceGrid;
     double _width = 0, _height = 0;
     Color _color = 0xffffff;
 };

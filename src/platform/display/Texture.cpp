@@ -58,7 +58,7 @@ Ref<Texture> Texture::region(const Region& region) const
                          made->_areaInPage.height * pageHeight / _scale};
     made->_width = (region.fullWidth > 0 ? region.fullWidth : region.width) / _scale;
     made->_height = (region.fullHeight > 0 ? region.fullHeight : region.height) / _scale;
-    made->_grid = region.grid;
+    made->_nineSliceGrid = region.grid;
     return made;
 }
 

@@ -55,7 +55,7 @@ public:
     const Rect& areaInPage() const { return _areaInPage; }
     /// For pictures that `NineSlice` stretches: the area in the middle that is stretched in both directions, in stage
     /// units.
-    const std::optional<Rect>& grid() const { return _grid; }
+    const std::optional<Rect>& grid() const { return _nineSliceGrid; }
 
     bool isSmooth() const { return _isSmooth; }
 
@@ -86,7 +86,7 @@ private:
     double _width = 0, _height = 0, _scale = 1;
     Rect _storedArea, _areaInPage;
     std::array<uint32_t, 4> _packedCoordinates{}; // the packed texture coordinates of `_areaInPage`
-    std::optional<Rect> _grid;
+    std::optional<Rect> _nineSliceGrid;
     bool _isSmooth = true;
 
     void setAreaInPage(const Rect& area);

@@ -5,14 +5,14 @@ class Gain {
 public:
     void reset(float volume)
     {
-        _value = _target = volume;
+        _value = _targetVolume = volume;
         _rampFramesLeft = 0;
     }
     void setTarget(float volume)
     {
-        if (volume == _target)
+        if (volume == _targetVolume)
             return;
-        _target = volume;
+        _targetVolume = volume;
         _rampFramesLeft = VOLUME_RAMP_FRAMES;
     }
 
@@ -22,7 +22,8 @@ public:
     float next()
     {
         if (_rampFramesLeft > 0)
-            _value = _rampFramesLeft == 1 ? _target : _value + (_target - _value) / static_cast<float>(_rampFramesLeft);
+            _value = _rampFramesLeft == 1 ? _targetVolume
+                                          : _value + (_targetVolume - _value) / static_cast<float>(_rampFramesLeft);
         _rampFramesLeft -= _rampFramesLeft > 0;
         return _value;
     }
@@ -32,6 +33,6 @@ private:
     static constexpr int VOLUME_RAMP_FRAMES = 700;
 
     float _value = 0;
-    float _target = 0;
+    float _targetVolume = 0;
     int _rampFramesLeft = 0;
 };

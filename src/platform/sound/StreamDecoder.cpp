@@ -9,9 +9,9 @@
 namespace {
 
 // Audio frames that one step may produce. An MP3 frame at 8,000 Hz results in the most.
-constexpr size_t MAX_FRAMES_PER_STEP = 8192;
+constexpr size_t MAX_AUDIO_FRAMES_PER_DECODING = 8192;
 // Audio frames that are decoded in advance in each frame of the main loop. More would delay the game when music starts.
-constexpr size_t MAX_FRAMES_PER_UPDATE = 8820;
+constexpr size_t MAX_AUDIO_FRAMES_PER_DISPLAY_FRAME = 8820;
 // When the music has stopped because the download was too slow, it continues after so many more bytes: about ten
 // seconds.
 constexpr size_t MIN_BYTES_TO_RESUME = 150'000;
@@ -19,7 +19,7 @@ constexpr size_t MIN_BYTES_TO_RESUME = 150'000;
 } // namespace
 
 StreamDecoder::StreamDecoder(Ref<SoundStream> stream, uint64_t start, int times)
-    : _stream(std::move(stream)), _start(start), _times(times), _ringBuffer(2 * RING_BUFFER_FRAMES)
+    : _stream(std::move(stream)), _startOutputFrame(start), _repetitionsLeft(times), _ringBuffer(2 * RING_BUFFER_FRAMES)
 {
 }
 
@@ -41,13 +41,14 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 {
     if (!_stream->isComplete() && _stream->file().size() < _bytesNeededToPlay)
         return;
-    frames = std::min({frames, RING_BUFFER_FRAMES - MAX_FRAMES_PER_STEP,
-                       static_cast<size_t>(voice.writtenFrames - voice.playedFrames) + MAX_FRAMES_PER_UPDATE});
+    frames =
+        std::min({frames, RING_BUFFER_FRAMES - MAX_AUDIO_FRAMES_PER_DECODING,
+                  static_cast<size_t>(voice.writtenFrames - voice.playedFrames) + MAX_AUDIO_FRAMES_PER_DISPLAY_FRAME});
     while (!voice.isComplete && voice.writtenFrames - voice.playedFrames < frames) {
         _convertedSamples.clear();
         const bool goesOn = decode(isHeard);
         write(voice);
-        if (_times == 0)
+        if (_repetitionsLeft == 0)
             voice.isComplete = true;
         if (!goesOn && !voice.isComplete && voice.writtenFrames == voice.playedFrames)
             _bytesNeededToPlay = _stream->file().size() + MIN_BYTES_TO_RESUME;
@@ -59,7 +60,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 /// The frame at which the current repetition starts, at the file's own sample rate.
 uint64_t StreamDecoder::startFrame() const
 {
-    return _isFirstRepetition ? _start * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
+    return _isFirstRepetition ? _startOutputFrame * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
 }
 
 /// Decodes the next part. Returns false if the file has ended or more of it has to be downloaded first.
@@ -91,14 +92,14 @@ bool StreamDecoder::decode(bool isHeard)
 bool StreamDecoder::startNextRepetition()
 {
     if (_decodedFrames > 0)
-        _length = static_cast<double>(_decodedFrames) * Resampler::OUTPUT_RATE / _reader.sampleRate();
-    _times = _decodedFrames == 0 || _stream->hasFailed() ? 0 : _times - 1;
+        _lengthInFrames = static_cast<double>(_decodedFrames) * Resampler::OUTPUT_RATE / _reader.sampleRate();
+    _repetitionsLeft = _decodedFrames == 0 || _stream->hasFailed() ? 0 : _repetitionsLeft - 1;
     _isFirstRepetition = false;
     _decodedFrames = 0;
     _reader.rewind();
-    if (_times == 0 && _resampler)
+    if (_repetitionsLeft == 0 && _resampler)
         _resampler->finish(_convertedSamples);
-    return _times > 0;
+    return _repetitionsLeft > 0;
 }
 
 void StreamDecoder::write(Voice& voice)

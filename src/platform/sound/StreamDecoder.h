@@ -21,20 +21,20 @@ public:
     void fill(Voice& voice, size_t frames, bool isHeard);
 
     /// The number of audio frames in the stream; 0 until its end was decoded once.
-    double length() const { return _length; }
+    double length() const { return _lengthInFrames; }
 
     static constexpr size_t RING_BUFFER_FRAMES = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
 
 private:
     const Ref<SoundStream> _stream;
-    const uint64_t _start;
-    int _times;
+    const uint64_t _startOutputFrame;
+    int _repetitionsLeft;
     Mp3Reader _reader;
     std::optional<Resampler> _resampler;
     size_t _bytesNeededToPlay = 0; // bytes of the file that must have arrived before playback starts or continues
     uint64_t _decodedFrames = 0;   // frames decoded in this repetition, at the file's own sample rate
     bool _isFirstRepetition = true;
-    double _length = 0;
+    double _lengthInFrames = 0;
     std::vector<float> _decodedSamples;
     std::vector<float> _convertedSamples;
     std::vector<int16_t> _ringBuffer;

@@ -54,7 +54,7 @@ void forEachProperty(const DisplayValues& values, F function)
 
 TweenTrack::TweenTrack(Owner& owner, const Target& target, double seconds, const Ease& ease)
     : Track(owner),
-      _key(target.key),
+      _targetId(target.key),
       _object(target.object),
       _targetLifetime(target.lifetime),
       _method(target.method),
@@ -162,7 +162,7 @@ void TweenTrack::onStarted()
 
 void TweenTrack::replaceOtherTweens()
 {
-    for (const Ref<TweenTrack>& other : Tweens::current().tweensOf(_key))
+    for (const Ref<TweenTrack>& other : Tweens::current().tweensOf(_targetId))
         if (other != this && other->isRunning() && other->markReplacedChannels(*this) && !other->isInTimeline())
             other->stop();
 }

@@ -27,7 +27,7 @@ public:
     void setValues(const DisplayValues& values);
     void setValuesFrom(const DisplayValues& values);
 
-    const void* key() const { return _key; }
+    const void* targetId() const { return _targetId; }
     bool hasEnded() const override { return Track::hasEnded() || _targetLifetime.hasEnded(); }
     /// Restores the target's values from before the start.
     void rewind() override;
@@ -48,7 +48,7 @@ private:
         bool isReplaced; // a newer tween changes this number
     };
 
-    const void* const _key;
+    const void* const _targetId;
     void* const _object;
     const Lifetime _targetLifetime;
     const Method _method;

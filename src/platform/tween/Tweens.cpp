@@ -219,12 +219,12 @@ void Tweens::stop(const Owner& target)
 
 void Tweens::registerTrack(TweenTrack& track)
 {
-    _tweensByTarget.emplace(track.key(), &track);
+    _tweensByTarget.emplace(track.targetId(), &track);
 }
 
 void Tweens::unregisterTrack(TweenTrack& track)
 {
-    const auto [first, last] = _tweensByTarget.equal_range(track.key());
+    const auto [first, last] = _tweensByTarget.equal_range(track.targetId());
     const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == &track; });
     if (found != last)
         _tweensByTarget.erase(found);

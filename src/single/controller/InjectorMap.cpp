@@ -69,7 +69,7 @@ struct InjectorMap::Services {
     StatsController xPromoStatsController{StatsController::X_PROMO_SERVICE};
     StatsController statsController{StatsController::DEFAULT_SERVICE,
                                     // created last, so this one is `StatsController::current()`
-                                    [] { return GameModel::current().playState(); }};
+                                    [] { return GameModel::current().statsContext(); }};
     ServiceCaller serviceCaller{storageManager, [] { return Context::isUnidentified() || !Context::isOnline(); },
                                 dispatcher};
     LoadController loadController{dispatcher};
@@ -109,7 +109,7 @@ struct InjectorMap::Services {
 InjectorMap::InjectorMap(EventSender& dispatcher, const Ref<Container>& display)
     : _services(std::make_unique<Services>(dispatcher, display))
 {
-    Context::registerXPromoStats(_services->xPromoStatsController);
+    Context::registerCrossPromotionStats(_services->xPromoStatsController);
     SetupMap::gameSetup();
     SetupMap::genericSetup();
     LoadController::current().startLoadingChain();

@@ -250,26 +250,26 @@ void LoadController::requestRecord()
 {
     if (_playerRecordRequest.isPlayerWaiting && !_serverTimeout.isRunning())
         startServerTimeout();
-    const int question = ++_playerRecordRequest.number;
+    const int requestNumber = ++_playerRecordRequest.number;
     _initData = {};
     _state = State::REQUESTING;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
-        return sendRecordRequest(question);
+        return sendRecordRequest(requestNumber);
     ServiceCaller::current().executePostsFromDisk(
-        *this, [this, question](const Value&) { sendRecordRequest(question); },
-        [this, question] { sendRecordRequest(question); });
+        *this, [this, requestNumber](const Value&) { sendRecordRequest(requestNumber); },
+        [this, requestNumber] { sendRecordRequest(requestNumber); });
 }
 
-void LoadController::sendRecordRequest(int question)
+void LoadController::sendRecordRequest(int requestNumber)
 {
-    if (question != _playerRecordRequest.number)
+    if (requestNumber != _playerRecordRequest.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     // waits for all other answers: one of them could contain a reward that the player record contains as well, and the
     // reward would be counted twice
     if (calls.hasOtherRequests(*this)) {
-        timer(100ms, &LoadController::sendRecordRequest, question);
+        timer(100ms, &LoadController::sendRecordRequest, requestNumber);
         return;
     }
     _playerRecordRequest.wasCallQueueEmpty =
@@ -277,7 +277,7 @@ void LoadController::sendRecordRequest(int question)
     const std::string user = _playerRecordRequest.playerId = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
-        [this, question, user, secret = calls.secretOf(user)](const Value& answer) {
+        [this, requestNumber, user, secret = calls.secretOf(user)](const Value& answer) {
             const std::string named = answer["userData"]["userId"].text();
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // the guest was merged into an account on another device
@@ -287,7 +287,7 @@ void LoadController::sendRecordRequest(int question)
             if (isAnew)
                 CallsMap::deletePlayerData(user);
             _wasPlayerDeleted = _wasPlayerDeleted || isAnew;
-            if (question != _playerRecordRequest.number)
+            if (requestNumber != _playerRecordRequest.number)
                 return;
             _playerRecordRequest.wasCallQueueEmpty |= isAnew; // `deletePlayerData` has deleted the call queue
             if (_playerRecordRequest.wasCallQueueEmpty)
@@ -299,10 +299,10 @@ void LoadController::sendRecordRequest(int question)
             else
                 onInitEndpointDisk();
         },
-        [this, question, asked = Clock::current().now()] {
-            if (question == _playerRecordRequest.number && _deactivationTime > asked)
+        [this, requestNumber, asked = Clock::current().now()] {
+            if (requestNumber == _playerRecordRequest.number && _deactivationTime > asked)
                 requestRecord(); // the game was in the background, where requests can fail
-            else if (question == _playerRecordRequest.number)
+            else if (requestNumber == _playerRecordRequest.number)
                 onInitEndpointDisk();
         });
     _playerRecordRequest.expectedRequestCount = calls.serverActivityCount() + 1; // this request itself counts as well

@@ -90,7 +90,7 @@ private:
     void checkAuthentication();
     void onServerTimeout();
     void requestRecord();
-    void sendRecordRequest(int question);
+    void sendRecordRequest(int requestNumber);
     static bool isOfCurrentPlayer(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();

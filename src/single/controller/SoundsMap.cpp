@@ -172,7 +172,7 @@ void SoundsMap::storeTunePositions(const std::string& except)
     const SoundsManager& sounds = SoundsManager::current();
     for (const std::string& id : _requestedMusic)
         if (id != except && sounds.isPlaying(id) && !sounds.isFading(id))
-            _positions[id] = sounds.getPosition(id);
+            _tunePositions[id] = sounds.getPosition(id);
 }
 
 void SoundsMap::fadeOutMusic()
@@ -226,7 +226,7 @@ void SoundsMap::playCurrentMusic()
         return sounds.fadeInSound(music.id);
     if (sounds.isPlaying(music.id))
         return;
-    const double place = _positions[music.id];
+    const double place = _tunePositions[music.id];
     const Ref<SoundChannel> channel = sounds.playSound(music.id, music.volume, place, 0);
     if (!channel || place == 0)
         return;

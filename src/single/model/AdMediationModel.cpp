@@ -165,16 +165,16 @@ void AdMediationModel::loadAd(Ads::Kind kind)
 
 void AdMediationModel::showAd(Ads::Kind kind)
 {
-    AdState& film = adState(kind);
-    film.isRequested = _sdkState != SdkState::STARTED && _sdkState != SdkState::REFUSED;
-    if (film.isRequested)
+    AdState& ad = adState(kind);
+    ad.isRequested = _sdkState != SdkState::STARTED && _sdkState != SdkState::REFUSED;
+    if (ad.isRequested)
         return init();
     if (_sdkState != SdkState::STARTED || !Context::isOnline())
         return failAd(kind);
     if (!Ads::current().isReady(kind)) {
-        if (++film.showTries >= MAX_SHOW_TRIES)
+        if (++ad.showTries >= MAX_SHOW_TRIES)
             return failAd(kind);
-        film.showRetryTimer = timer(1000ms, &AdMediationModel::showAd, kind);
+        ad.showRetryTimer = timer(1000ms, &AdMediationModel::showAd, kind);
         return;
     }
     markAdShowing(kind);
@@ -192,10 +192,10 @@ void AdMediationModel::markAdShowing(Ads::Kind kind)
 
 void AdMediationModel::resetAd(Ads::Kind kind)
 {
-    AdState& film = adState(kind);
-    film.showRetryTimer.stop();
-    film.loadRetry.cancel();
-    film = {};
+    AdState& ad = adState(kind);
+    ad.showRetryTimer.stop();
+    ad.loadRetry.cancel();
+    ad = {};
     if (isAdOpen())
         return;
     unlisten(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
@@ -215,7 +215,7 @@ void AdMediationModel::stopWaitingForAd()
     _rewardedAd.isUnavailable = true; // views show prices instead of ads, so that the player need not wait again
 }
 
-bool AdMediationModel::isAdAppearing() const
+bool AdMediationModel::isWaitingForAdToAppear() const
 {
     constexpr double AD_APPEAR_TIMEOUT = 10; // an ad that is not visible after so many seconds will not appear any more
     return _rewardedAd.isShowing && !_rewardedAd.hasAppeared &&
@@ -232,11 +232,11 @@ void AdMediationModel::onAdReady(const Ads::Event& event)
 
 void AdMediationModel::onAdFailed(const Ads::Event& event)
 {
-    AdState& film = adState(event.kind);
-    if (film.isRequested || film.isShowing)
+    AdState& ad = adState(event.kind);
+    if (ad.isRequested || ad.isShowing)
         return failAd(event.kind); // loads the next ad
-    film.isUnavailable = true;
-    film.loadRetry = later(LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
+    ad.isUnavailable = true;
+    ad.loadRetry = later(LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
 }
 
 /// Pauses all animations and countdowns behind the ad. The ad may appear late, when the player has stopped waiting for
@@ -273,9 +273,9 @@ void AdMediationModel::onTouch()
     constexpr double IGNORED_TOUCH_SECONDS =
         1; // touches are ignored for so long, because the ad may not be visible yet
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
-        const AdState& film = adState(kind);
-        const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.hasAppeared;
-        if (!isAwaited && Clock::current().seconds() - film.showTime >= IGNORED_TOUCH_SECONDS)
+        const AdState& ad = adState(kind);
+        const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !ad.hasAppeared;
+        if (!isAwaited && Clock::current().seconds() - ad.showTime >= IGNORED_TOUCH_SECONDS)
             onAdDismissed({kind});
     }
 }

@@ -67,7 +67,7 @@ public:
     /// player still gets the reward.
     void stopWaitingForAd();
     /// The ad SDK was told a moment ago to show an ad. It will do so even if the player stops waiting.
-    bool isAdAppearing() const;
+    bool isWaitingForAdToAppear() const;
     /// The last placement got no ad, or the ad was interrupted.
     bool hasAdFailed() const { return _runningPlacement && _runningPlacement->hasFailed; }
     /// True from the moment the ad SDK is told to show an ad until the ad has ended. The game is paused meanwhile.

@@ -20,7 +20,7 @@ DialoguesModel::DialoguesModel(EventSender& dispatcher)
 
 void DialoguesModel::loadDialogues(const Value& data)
 {
-    _chargedDialogue = nullptr;
+    _nextDialogue = nullptr;
     _dialoguesByType.clear();
     for (const auto [name, entries] : data.members())
         if (entries.isList() && name != "DIALOGUE_IDLE_RANGE")
@@ -46,12 +46,12 @@ void DialoguesModel::onChargeDialogue(const DialogueEvent& event)
     else if (event.isPoi)
         chargeDialogue(event.isCompleted ? "DIALOGUE_PASSING_POI_LEVEL" : "DIALOGUE_FAILING_POI_LEVEL");
     else if (event.isCompleted)
-        chargeVictoryDialogue(event.levelNo);
+        chooseVictoryDialogue(event.levelNo);
     else
         chargeDialogue("DIALOGUE_FAILING_LEVEL");
 }
 
-void DialoguesModel::chargeVictoryDialogue(int levelNo)
+void DialoguesModel::chooseVictoryDialogue(int levelNo)
 {
     const GameModel& game = GameModel::current();
     if (game.lastResult.wasZonePassed || game.lastResult.allItemsCollected)
@@ -59,7 +59,7 @@ void DialoguesModel::chargeVictoryDialogue(int levelNo)
     if (!game.lastResult.wasLevelPassed)
         chargeDialogue("DIALOGUE_PASSING_MAX_LEVEL");
     const int zone = LevelsModel::current().getZone(levelNo);
-    if (!_chargedDialogue && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
+    if (!_nextDialogue && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
         chargeDialogue(game.lastResult.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL"
                                                      : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
 }
@@ -70,21 +70,21 @@ void DialoguesModel::chargeDialogue(const std::string& type, int number)
         number = currentLevel;
     if (LevelsModel::isPoi(number) && type.find("POI") != type.npos)
         number = LevelsModel::current().getPoiLevel(number);
-    _chargedDialogue = nullptr;
+    _nextDialogue = nullptr;
     const auto list = _dialoguesByType.find(type);
     if (list == _dialoguesByType.end())
         return;
     for (DialogueVO& entry : list->second)
         if (entry.range.size() == 2 && entry.range[0] <= number && number <= entry.range[1] &&
             Random::current().next() <= entry.dialogueChance) {
-            _chargedDialogue = &entry;
+            _nextDialogue = &entry;
             return;
         }
 }
 
-int DialoguesModel::takeChargedDialogue()
+int DialoguesModel::takeNextDialogue()
 {
-    DialogueVO* entry = std::exchange(_chargedDialogue, nullptr);
+    DialogueVO* entry = std::exchange(_nextDialogue, nullptr);
     return entry ? entry->dialogueNo() : 0;
 }
 

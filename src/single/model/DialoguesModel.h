@@ -23,8 +23,8 @@ public:
     /// Chooses a dialogue of this type for a level, gate or endless set; -1 stands for `currentLevel`.
     void chargeDialogue(const std::string& type, int number = -1);
     /// Takes the charged dialogue and returns its number; 0 if there is none.
-    int takeChargedDialogue();
-    void discardDialogue() { _chargedDialogue = nullptr; }
+    int takeNextDialogue();
+    void discardDialogue() { _nextDialogue = nullptr; }
 
     int currentLevel = 0; // the level at which the guide stands
 
@@ -34,10 +34,10 @@ public:
 
 private:
     std::map<std::string, std::vector<DialogueVO>, std::less<>> _dialoguesByType;
-    DialogueVO* _chargedDialogue = nullptr;
+    DialogueVO* _nextDialogue = nullptr;
     std::vector<double> _idleSecondsRange{10, 60};
     double _baseDisplaySeconds = 7, _secondsPerCharacter = 0.25;
 
     void onChargeDialogue(const DialogueEvent& event);
-    void chargeVictoryDialogue(int levelNo);
+    void chooseVictoryDialogue(int levelNo);
 };

@@ -92,7 +92,7 @@ void EndGameLoopModel::loadData(const Value& record)
     _levelRewards = {};
     const int32_t lastSeed = _seed;
     readRecord(record["seed"] ? record : Value());
-    if (!_isActive)
+    if (!_isSetRunning)
         generateNewSet(false);
     else {
         chooseLevelSetRules();
@@ -122,7 +122,7 @@ void EndGameLoopModel::readRecord(const Value& record)
     _completedSetCount =
         static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_COMPLETED_SETS));
     _seed = static_cast<int32_t>(record["seed"].integer());
-    _isActive = static_cast<bool>(record["active"]);
+    _isSetRunning = static_cast<bool>(record["active"]);
     _expireTime = record["expire"] ? record["expire"].integer() : NO_EXPIRY;
     _history.clear();
     for (const Value& level : record["history"].items())
@@ -140,7 +140,7 @@ void EndGameLoopModel::store() const
                               Value::record({{"current_level", _currentLevel},
                                              {"complete_sets", _completedSetCount},
                                              {"seed", _seed},
-                                             {"active", _isActive},
+                                             {"active", _isSetRunning},
                                              {"history", history},
                                              {"expire", _expireTime == NO_EXPIRY ? Value() : Value(_expireTime)}}));
     storage.flushData();
@@ -221,7 +221,8 @@ int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& gener
 
 bool EndGameLoopModel::isAvailable() const
 {
-    return !_settings.info.empty() && !_levelPools.isEmpty() && (_isActive || UserModel::current().isMaxLevelLatest());
+    return !_settings.info.empty() && !_levelPools.isEmpty() &&
+           (_isSetRunning || UserModel::current().isMaxLevelLatest());
 }
 
 int EndGameLoopModel::winCoinReward() const
@@ -241,12 +242,12 @@ std::string EndGameLoopModel::info() const
            describeWeights("diffProb = ", _difficultyChances);
 }
 
-PlayState::Event EndGameLoopModel::playState() const
+StatsContext::Event EndGameLoopModel::eventStats() const
 {
     return {.type = "endgame",
             .id = std::to_string(currentSet()),
             .step = _currentLevel,
-            .isPlayed = isSetStarted(),
+            .includesCurrentLevel = isSetStarted(),
             .attempts = attempt().fails + 1,
             .secondsLeft = expireTimeOut(),
             .endTime = _expireTime == NO_EXPIRY ? std::nullopt : std::optional(_expireTime),
@@ -273,7 +274,7 @@ void EndGameLoopModel::openStartPanel()
 void EndGameLoopModel::run()
 {
     StatsController::current().setRoundHash();
-    _isActive = true;
+    _isSetRunning = true;
     if (std::exchange(_isNewLevelSet, false)) {
         CallsMap::current().startEndGame(_seed, totalLevels());
         StatsController::current().specialEventsStat("start", {});
@@ -306,7 +307,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     _levelRewards = {};
     const bool isWon = ending == GameModel::END_SUCCESS;
     const bool isLastLevel = isWon && _currentLevel >= totalLevels();
-    _nextLevel = isWon && !isLastLevel && _isActive;
+    _nextLevel = isWon && !isLastLevel && _isSetRunning;
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
     if (isWon)
@@ -366,7 +367,7 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
     ++_currentLevel;
     if (isLastLevel) {
         if (_expireTime != NO_EXPIRY) {
-            _isActive = false;
+            _isSetRunning = false;
             _expireTime = NO_EXPIRY;
             _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
         }
@@ -448,7 +449,7 @@ void EndGameLoopModel::tick()
 
 void EndGameLoopModel::requestExpireTime()
 {
-    if (!_isActive || _expireTime != NO_EXPIRY || UserModel::current().isMaxLevelLatest())
+    if (!_isSetRunning || _expireTime != NO_EXPIRY || UserModel::current().isMaxLevelLatest())
         return;
     StatsController::current().specialEventsStat("timed", {});
     CallsMap::current().setEndGameExpire(*this, levelsLeft(), [this, seed = _seed](const Value& answer) {
@@ -462,7 +463,7 @@ void EndGameLoopModel::requestExpireTime()
 
 void EndGameLoopModel::checkToExpireRemove()
 {
-    if (!_isActive || _expireTime == NO_EXPIRY || !UserModel::current().isMaxLevelLatest())
+    if (!_isSetRunning || _expireTime == NO_EXPIRY || !UserModel::current().isMaxLevelLatest())
         return;
     _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
@@ -474,10 +475,10 @@ void EndGameLoopModel::checkToExpireRemove()
 /// set with the same number, and can play it after winning all released levels.
 void EndGameLoopModel::expireIfDue()
 {
-    if (!_isActive || _expireTime == NO_EXPIRY || expireTimeOut() > 0 || !ServerClock::current().isSynchronized() ||
+    if (!_isSetRunning || _expireTime == NO_EXPIRY || expireTimeOut() > 0 || !ServerClock::current().isSynchronized() ||
         UserModel::current().isMaxLevelLatest())
         return;
-    _nextLevel = _isActive = false;
+    _nextLevel = _isSetRunning = false;
     _isEndAlertPending = true;
     _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);

@@ -4,7 +4,7 @@
 #include "base/Owner.h"
 #include "model/LevelPools.h"
 #include "records/EglInfoVO.h"
-#include "records/PlayState.h"
+#include "records/StatsContext.h"
 #include "records/UserVO.h"
 
 #include <map>
@@ -65,7 +65,7 @@ public:
     bool nextLevel() const { return _nextLevel; }
     /// A description of the current level for developers.
     std::string info() const;
-    PlayState::Event playState() const;
+    StatsContext::Event eventStats() const;
 
     // ---- time limit, in seconds
 
@@ -126,7 +126,7 @@ private:
     int _currentLevel = 1;
     int _completedSetCount = 0;
     int32_t _seed = 0;
-    bool _isActive = false; // the set was started and has not ended
+    bool _isSetRunning = false; // the set was started and has not ended
     std::vector<LevelHistory> _history;
     int64_t _expireTime = NO_EXPIRY;
 

@@ -612,13 +612,13 @@ void GameModel::sendScore(int points, const std::vector<Point>& positions, int c
 
 // ---- reports
 
-PlayState GameModel::playState() const
+StatsContext GameModel::statsContext() const
 {
     return {.maxLevel = UserModel::current().maxCompletedLevel(),
             .levelNo = _levelNo,
             .levelMode = LevelsModel::current().getMode(_levelNo),
             .attempts = _levelNo > 0 ? attempts() : 1,
-            .tasks = currentTasksForStatCompleted(),
+            .taskNames = currentTasksForStatCompleted(),
             .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
             .isRigged = PredictionLevelSystem::isRigged(),
             .isEasy = PredictionLevelSystem::isEasy(),
@@ -628,9 +628,9 @@ PlayState GameModel::playState() const
             .levelHasNeededItem = ItemsModel::current().hasLevelNeededItem(_levelNo),
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
             .dailyBonusDay = DailyBonusModel::current().getSequentialDay(),
-            .endlessLevels = EndGameLoopModel::current().playState(),
-            .liveOp = LiveOpsModel::current().playState(),
-            .merchant = MapMerchantModel::current().playState()};
+            .endlessLevels = EndGameLoopModel::current().eventStats(),
+            .liveOp = LiveOpsModel::current().eventStats(),
+            .merchant = MapMerchantModel::current().eventStats()};
 }
 
 void GameModel::sendClickStat(int levelNo)

@@ -11,7 +11,7 @@
 #include "model/vos/LevelVO.h"
 #include "records/CurrentAttempt.h"
 #include "records/GameEndVO.h"
-#include "records/PlayState.h"
+#include "records/StatsContext.h"
 
 #include <functional>
 #include <string>
@@ -45,7 +45,7 @@ public:
     /// What decides how the board is dealt.
     CurrentAttempt currentAttempt() const;
     /// The state of the attempt for reports.
-    PlayState playState() const;
+    StatsContext statsContext() const;
     /// Sends `BoardEvent::BOARD_STABLE` after a moment: no tile moves any more, so the board can decide what comes
     /// next.
     void boardStable();

@@ -97,6 +97,7 @@ public:
 
     // ---- gifts of friends
 
+    /// Replaces the list of gifts by that of the server.
     void registerMessages(const Value& requests);
     const std::vector<MessageVO>& messages() const { return _messages; }
     int giftsPendingAccept() const;

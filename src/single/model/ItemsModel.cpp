@@ -28,8 +28,8 @@ ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
 void ItemsModel::loadItems(const Value& rows)
 {
-    constexpr int NUMBERED_ITEM_COUNT =
-        3 * WorldPlan::zoneOf(WorldPlan::ALL_WORLDS.back().lastLevel); // three for each zone
+    constexpr int ITEMS_PER_ZONE = 3;
+    constexpr int NUMBERED_ITEM_COUNT = ITEMS_PER_ZONE * WorldPlan::zoneOf(WorldPlan::ALL_WORLDS.back().lastLevel);
     _items.clear();
     _indexByName.clear();
     const auto add = [this](ItemVO item) {

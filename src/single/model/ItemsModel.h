@@ -58,6 +58,7 @@ public:
 
     // ---- items in the chests of levels
 
+    /// The names of the items that the player has got from chests of this level.
     std::vector<std::string> collectedItemForLevel(int levelNo) const;
     int collectedAmountForLevel(int levelNo) const { return static_cast<int>(collectedItemForLevel(levelNo).size()); }
     /// Also returns true if there is no such level.

@@ -58,6 +58,7 @@ public:
     std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
     int getMaxLevelForMap(int map) const;
     int getMaxLevelForZone(int zone, const std::string& mode) const;
+    /// The last designed level of all worlds.
     int maxLevel() const { return getMaxLevelForMap(_designedLevels.worldsNo); }
     int worldsNo() const { return _designedLevels.worldsNo; }
 

@@ -367,7 +367,7 @@ void LiveOpsCalendar::liveOpsSaveData(int eventId, int eventStep, bool isWon, bo
     updateSO();
 }
 
-PlayState::Event LiveOpsCalendar::playStateOf(const LiveOpVO& op) const
+StatsContext::Event LiveOpsCalendar::eventStatsOf(const LiveOpVO& op) const
 {
     return {.type = op.category,
             .id = std::to_string(op.event_id),
@@ -381,7 +381,7 @@ void LiveOpsCalendar::sendStat(int eventId, const std::string& action, const Val
 {
     const LiveOpVO* op = getOpByEventId(eventId);
     if (op && !op->isCounter())
-        StatsController::current().liveOpsSpecialEventsStat(action, completed, playStateOf(*op));
+        StatsController::current().liveOpsSpecialEventsStat(action, completed, eventStatsOf(*op));
 }
 
 // ---- panels

@@ -3,7 +3,7 @@
 #include "base/Owner.h"
 #include "model/LiveOpsPictures.h"
 #include "records/LiveOpVO.h"
-#include "records/PlayState.h"
+#include "records/StatsContext.h"
 
 #include <functional>
 #include <set>
@@ -67,7 +67,7 @@ public:
 protected:
     EventSender& dispatcher;
 
-    PlayState::Event playStateOf(const LiveOpVO& op) const;
+    StatsContext::Event eventStatsOf(const LiveOpVO& op) const;
     /// Called when an event has begun or ended: updates the list of running events and stores all events.
     void updateActiveOps();
     /// Opens the panel for an event that has ended without a victory, unless the player has seen it.

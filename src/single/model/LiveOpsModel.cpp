@@ -426,14 +426,14 @@ std::string LiveOpsModel::currentTasksForStat() const
     return _currentOp && task < std::size(LABELS) ? _currentOp->category + LABELS[task] : std::to_string(_task);
 }
 
-PlayState::Event LiveOpsModel::playState() const
+StatsContext::Event LiveOpsModel::eventStats() const
 {
     if (!_currentOp)
         return {};
-    PlayState::Event state = playStateOf(*_currentOp);
+    StatsContext::Event state = eventStatsOf(*_currentOp);
     state.step = _step;
-    state.isPlayed = isActive();
-    state.tasks = currentTasksForStat();
+    state.includesCurrentLevel = isActive();
+    state.taskNames = currentTasksForStat();
     state.attempts = formatAttempt().fails + 1;
     state.secondsLeft = getTimeToExp();
     return state;

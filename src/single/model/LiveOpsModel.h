@@ -91,7 +91,7 @@ public:
     AttemptVO formatAttempt() const;
     int currentStep() const { return _step; }
     std::string currentTasksForStat() const;
-    PlayState::Event playState() const;
+    StatsContext::Event eventStats() const;
 
 private:
     Ref<LiveOpVO> _currentOp;

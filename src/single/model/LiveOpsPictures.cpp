@@ -11,7 +11,7 @@ namespace {
 
 constexpr auto DOWNLOAD_RETRY_DELAY = 30s;
 
-AssetsMap::LiveOpArt artNames(const LiveOpVO& event)
+AssetsMap::LiveOpArt artOf(const LiveOpVO& event)
 {
     return {.artName = event.artName(),
             .category = event.category,
@@ -47,7 +47,7 @@ LiveOpsPictures::LiveOpsPictures(EventSender& dispatcher) : _dispatcher(dispatch
 
 std::string LiveOpsPictures::mapBackground(const LiveOpVO& event)
 {
-    return AssetsMap::getLiveOpBackgroundName(artNames(event), event.getCurrentStageNo());
+    return AssetsMap::getLiveOpBackgroundName(artOf(event), event.getCurrentStageNo());
 }
 
 std::string LiveOpsPictures::boardBackground(const LiveOpVO& event)
@@ -58,7 +58,7 @@ std::string LiveOpsPictures::boardBackground(const LiveOpVO& event)
 
 AssetsMap::Paths LiveOpsPictures::eventMapFiles(const LiveOpVO& event)
 {
-    return AssetsMap::getLiveOpMapExternal(artNames(event), event.getCurrentStageNo());
+    return AssetsMap::getLiveOpMapExternal(artOf(event), event.getCurrentStageNo());
 }
 
 AssetsMap::Paths LiveOpsPictures::chestFiles(const std::string& bundle)

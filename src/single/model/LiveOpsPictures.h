@@ -33,7 +33,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    std::vector<AssetsMap::Paths> _worldMapFiles; // files for the world map, for each event
+    std::vector<AssetsMap::Paths> _worldMapFiles; // for each event, what its button on the world map shows
     AssetsMap::Paths _allFiles;
     std::unique_ptr<Owner> _downloadOwner;
     Timer _retryTimer;

@@ -39,7 +39,8 @@ constexpr double SERVER_ANSWER_TIMEOUT = 8; // seconds; long enough to repeat a 
 // Key in the player's store for unlimited time that has not landed yet: `seconds`, which run since `from`.
 constexpr const char* UNLANDED_TIME_KEY = "closedTime";
 
-/// The name of a package in reports.
+/// `locale` is the text key of the package, such as "product_3001". Reports contain the key itself if it has no name
+/// here.
 std::string packageReportName(const std::string& locale)
 {
     static const std::map<std::string_view, const char*> NAMES{
@@ -269,7 +270,8 @@ int64_t LivesModel::unlandedUnlimitedSeconds()
     return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].integer(), 0, all);
 }
 
-/// Adds the seconds that have already passed since the time was earned, so that the player gets all of it.
+/// Unlimited lives run from the moment at which they were earned, but the player can use them only now, when their
+/// picture has landed. So the seconds in between are added to them.
 void LivesModel::startEarnedUnlimitedLives()
 {
     const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];

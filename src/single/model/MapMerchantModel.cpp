@@ -415,7 +415,7 @@ void MapMerchantModel::sentFailStats() const
         StatsController::current().merchantSpecialEventsStat("end", false);
 }
 
-PlayState::Event MapMerchantModel::playState() const
+StatsContext::Event MapMerchantModel::eventStats() const
 {
     const LiveOpVO* event = activeEvent();
     if (!event)
@@ -424,7 +424,7 @@ PlayState::Event MapMerchantModel::playState() const
     return {.type = "merchant",
             .id = std::to_string(event->event_id),
             .step = step,
-            .isPlayed = event->optin && !event->ack && _playedLevel > 0,
+            .includesCurrentLevel = event->optin && !event->ack && _playedLevel > 0,
             .secondsLeft = event->timeToOut(),
             .endTime = event->playerEndTime(),
             .levels = totalLevels(),

@@ -2,8 +2,8 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "records/PlayState.h"
 #include "records/RewardVO.h"
+#include "records/StatsContext.h"
 #include "tween/Tween.h"
 
 #include <optional>
@@ -100,7 +100,7 @@ public:
     /// Reports that the merchant's event has ended before the player has won all of its levels.
     void sentFailStats() const;
 
-    PlayState::Event playState() const;
+    StatsContext::Event eventStats() const;
 
 private:
     EventSender& _dispatcher;

@@ -72,7 +72,7 @@ void SubscriptionModel::setActive(const Value& subscription)
         return; // `showAwarding` stays, since today's gift may not have been shown yet
     showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
     giveDailyAward();
-    MapQueue::current().showWhenIdle([this] { showDailyGift(); }); // if the map is open already, after all panels
+    MapQueue::current().showWhenIdle([this] { showDailyGift(); }); // when all panels are closed
 }
 
 /// Gives no gift, because only the server knows whether one is due.

@@ -52,7 +52,7 @@ struct ProductVO {
     Award award;
     std::string locale;            // key of the text that describes it
     std::string defaultPrice{"0"}; // price before the offer, in the game server's currency
-    std::string tag;
+    std::string tag;               // sent by the game server; not used
 
     std::string priceDisplay; // what the player reads: "1,99 €"; the next four fields are read from it
     double price = 0;

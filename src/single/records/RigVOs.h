@@ -26,8 +26,8 @@ struct RigAttemptVO {
 /// The rules by which a player who keeps losing a level gets an easy deal.
 struct RigEasyModeVO {
     std::vector<RigAttemptVO> attempts;
-    double hoursAfterLastAttempt = 0;
-    double hoursAfterFirstAttempt = 0;
+    /// An easy deal is possible when so many hours have passed since the last and the first attempt.
+    double hoursAfterLastAttempt = 0, hoursAfterFirstAttempt = 0;
     int closeAttempts = 0;   // close losses that are enough, some hours after the last attempt
     int failedAttempts = 0;  // losses that are enough at any time
     int failedAttempts2 = 0; // losses that are enough, some hours after the first and the last attempt

@@ -42,7 +42,7 @@ struct TutorialVO {
     std::vector<std::string> textParams;
     std::vector<Value> trigger;      // name of the occasion on which the step is shown, and perhaps a value
     bool persistency = false;        // once read, the step is never shown again on any device
-    bool viewed = false;             // the step was shown, now or earlier
+    bool viewed = false;             // not shown again: it is open now, or the player has read it
     bool isPostponed = false;        // closed unread by the player: not shown again until the screen changes
     bool wasDismissedBefore = false; // closed unread before: if the player does it again, it counts as read
     bool wasShown = false;           // since the game was started, read or not

@@ -85,7 +85,7 @@ Levels readLevelsFromLists(const Value& record)
 /// For levels that were never played to their end, only the times are written.
 Value pack(const Levels& levels)
 {
-    constexpr size_t MAX_NUMBERS_PER_LEVEL = 9 + 7 * TASKS_PER_LEVEL; // for each level
+    constexpr size_t MAX_NUMBERS_PER_LEVEL = 9 + 7 * TASKS_PER_LEVEL;
     PackedNumbers::Writer bytes(MAX_NUMBERS_PER_LEVEL * levels.size());
     int last = 0;
     for (const auto& [number, level] : levels) {

@@ -51,9 +51,9 @@ public:
     int xpLevel = 0;
     int coins = 0;
     int cash = 0;
-    std::vector<int> chests; // numbers of the opened chests
-    Value ratings = Value::record();
-    int64_t firstAttempt = 0; // the first attempt since the newest level was won
+    std::vector<int> chests;         // numbers of the opened chests
+    Value ratings = Value::record(); // true for each platform on which the player has rated the game
+    int64_t firstAttempt = 0;        // the first attempt since the newest level was won
     int64_t lastAttempt = 0;
     int lastPackagePurchased = 0;
     using Levels = std::map<int, LevelResultVO>;

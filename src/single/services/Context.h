@@ -37,12 +37,12 @@ public:
     static bool isPhone();
 
     /// Statistics about cross promotion go to a different service than all others.
-    static StatsController& xPromoStatsController() { return *current()._xPromoStats; }
-    static void registerXPromoStats(StatsController& service) { current()._xPromoStats = &service; }
+    static StatsController& xPromoStatsController() { return *current()._crossPromotionStats; }
+    static void registerCrossPromotionStats(StatsController& service) { current()._crossPromotionStats = &service; }
 
 private:
     Container& _root;
     EventSender& _dispatcher;
     Value _config;
-    StatsController* _xPromoStats = nullptr;
+    StatsController* _crossPromotionStats = nullptr;
 };

@@ -65,7 +65,7 @@ std::string accountAndPlatform()
     return account + (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? "_ios" : "_android");
 }
 
-int timeLeft(const PlayState& play)
+int timeLeft(const StatsContext& play)
 {
     return play.timeLeft.value_or(-1);
 }
@@ -84,22 +84,23 @@ std::string currencyType(const std::string& currency, std::span<const std::strin
 }
 
 /// Additional data of the report that is sent when an attempt begins.
-Value attemptInfo(const PlayState& play)
+Value attemptInfo(const StatsContext& play)
 {
-    if (play.endlessLevels.isPlayed)
+    if (play.endlessLevels.includesCurrentLevel)
         return play.endlessLevels.secondsLeft > 0 ? Value::record({{"expire_time_out", play.endlessLevels.secondsLeft}})
                                                   : Value();
     const Value info = Value::record(
         {{"zone_items_completed", play.areZoneItemsCollected}, {"has_needed_item", play.levelHasNeededItem}});
-    if (play.merchant.isPlayed || play.liveOp.isPlayed)
-        info.set("event_expires_in_x_seconds", (play.merchant.isPlayed ? play.merchant : play.liveOp).secondsLeft);
+    if (play.merchant.includesCurrentLevel || play.liveOp.includesCurrentLevel)
+        info.set("event_expires_in_x_seconds",
+                 (play.merchant.includesCurrentLevel ? play.merchant : play.liveOp).secondsLeft);
     return info;
 }
 
 } // namespace
 
-StatsController::StatsController(std::string name, std::function<PlayState()> playState)
-    : _name(std::move(name)), _playState(std::move(playState))
+StatsController::StatsController(std::string name, std::function<StatsContext()> statsContext)
+    : _name(std::move(name)), _getStatsContext(std::move(statsContext))
 {
     setStatsData("session_hash", md5(std::to_string(static_cast<int64_t>(Random::current().next() * 1e16))));
     const std::string service = GameSettings::launchParameter("statistics"),
@@ -225,8 +226,8 @@ Value StatsController::sharedField(std::string_view name) const
         {"app_version", [](const StatsController&) -> Value { return GameSettings::VERSION; }},
         {"unique_device_id", [](const StatsController&) -> Value { return StorageManager::current().deviceId(); }},
         {"round_hash", [](const StatsController& s) { return s._roundHash.empty() ? Value() : Value(s._roundHash); }},
-        {"mode_task", [](const StatsController& s) -> Value { return s.currentPlayState().tasks; }},
-        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.currentPlayState()); }},
+        {"mode_task", [](const StatsController& s) -> Value { return s.currentContext().taskNames; }},
+        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.currentContext()); }},
         {"movesAdded", [](const StatsController& s) { return s.getStatsData("movesAdded", 0); }},
         {"afterPurchase", [](const StatsController& s) { return s.getStatsData("buyAfterCoinsPurchase", true); }},
     };
@@ -236,16 +237,16 @@ Value StatsController::sharedField(std::string_view name) const
 /// Adds the event for which the current level counts, if there is one.
 Value StatsController::addEventInfo(const Value& record) const
 {
-    const PlayState state = currentPlayState();
-    const PlayState::Event* event = state.event();
+    const StatsContext state = currentContext();
+    const StatsContext::Event* event = state.event();
     if (!event)
         return record;
     record.set("event_type", event->type);
     record.set("event_id", event->id);
     record.set("event_step", std::to_string(event->step));
     record.set("maxLevel", maxLevel());
-    if (!event->tasks.empty())
-        record.set("mode_task", event->tasks);
+    if (!event->taskNames.empty())
+        record.set("mode_task", event->taskNames);
     if (event->attempts > 0 && record["attempt_number"])
         record.set("attempt_number", event->attempts);
     return record;
@@ -280,7 +281,7 @@ void StatsController::ratingStat(bool hasRated)
 
 void StatsController::levelStartStat(int levelNo, int seconds)
 {
-    const PlayState state = currentPlayState();
+    const StatsContext state = currentContext();
     report("attempts", addEventInfo(Value::record({{"attempt_number", state.attempts},
                                                    {"level_id", levelNo},
                                                    {"r", state.isRigged},
@@ -291,7 +292,7 @@ void StatsController::levelStartStat(int levelNo, int seconds)
 
 void StatsController::levelFailedStat(const LevelFailure& failure)
 {
-    const PlayState state = currentPlayState();
+    const StatsContext state = currentContext();
     report("fail_reason", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                       {"fail_id", failure.ending},
                                                       {"is_fuuu", failure.wasNearlyWon},
@@ -304,7 +305,7 @@ void StatsController::levelFailedStat(const LevelFailure& failure)
 
 void StatsController::levelCompleteStat(const LevelVictory& victory)
 {
-    const PlayState state = currentPlayState();
+    const StatsContext state = currentContext();
     report("moves_left", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                      {"is_buyer", state.hasBoughtHelpers},
                                                      {"level_id", victory.levelNo},
@@ -330,7 +331,7 @@ void StatsController::clickStat(int levelNo, const std::string& clickType, int c
 
 void StatsController::helperStat(const HelperUse& use)
 {
-    const PlayState state = currentPlayState();
+    const StatsContext state = currentContext();
     const Value info = Value::record();
     if (use.helper != "infinityTime" && use.helper.find("extra_chest") == std::string::npos) {
         info.set("tiles_left", use.isLivesPurchase ? 0 : state.tilesLeft);
@@ -353,7 +354,7 @@ void StatsController::helperStat(const HelperUse& use)
 
 void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount)
 {
-    const PlayState state = currentPlayState();
+    const StatsContext state = currentContext();
     const int quantity = std::max(amount, 1);
     report("helper", addEventInfo(Value::record(
                          {{"helper_id", "POI_buy_item"},
@@ -371,8 +372,8 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
 
 void StatsController::levelItemDrop(const ItemDrop& drop)
 {
-    report("level_item_drop", Value::record({{"level_id", currentPlayState().levelNo},
-                                             {"treasure_number", drop.treasureNo},
+    report("level_item_drop", Value::record({{"level_id", currentContext().levelNo},
+                                             {"treasure_number", drop.chestNumber},
                                              {"r_type", drop.rewardType},
                                              {"easy_treasure_time", drop.isTreasureTime},
                                              {"easy_long_time", drop.isLongTime},
@@ -420,7 +421,7 @@ void StatsController::awardLiveOpStat(const Value& data, int level)
 {
     if (data.isNone())
         return;
-    const PlayState::Event event = currentPlayState().liveOp;
+    const StatsContext::Event event = currentContext().liveOp;
     const bool isUnlimited = !data["unlimitedFor"].isNone();
     std::string name = data["name"].text(), type = currencyType(name, LIVE_OP_CURRENCIES);
     if (name == "life")
@@ -436,14 +437,14 @@ void StatsController::awardLiveOpStat(const Value& data, int level)
                                    {"event_type", event.type},
                                    {"event_step", std::to_string(event.step)},
                                    {"maxLevel", maxLevel()},
-                                   {"mode_task", event.tasks}}));
+                                   {"mode_task", event.taskNames}}));
 }
 
 void StatsController::awardMerchantStat(const std::string& currency, int value)
 {
     if (value == 0 || currency.empty())
         return;
-    const PlayState::Event merchant = currentPlayState().merchant;
+    const StatsContext::Event merchant = currentContext().merchant;
     report("award", Value::record({{"currency_type", currencyType(currency, CURRENCIES)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
@@ -462,7 +463,7 @@ void StatsController::awardAdsStat(const Value& currentAds)
 
 void StatsController::awardStatLevelWon(int value, int level)
 {
-    const Value info = Value::record({{"doubleCoins_subscription", currentPlayState().coinsMultiplier}});
+    const Value info = Value::record({{"doubleCoins_subscription", currentContext().coinsMultiplier}});
     report("award", addEventInfo(Value::record({{"currency_type", "hard"},
                                                 {"currency_name", MoneyVO::COINS},
                                                 {"currency_val", value},
@@ -510,16 +511,16 @@ void StatsController::awardSubscriptionStat(const std::string& helper, const std
 
 void StatsController::sequentialRewardStat(const std::string& currency, int value)
 {
-    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentPlayState().dailyBonusDay);
+    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentContext().dailyBonusDay);
 }
 
 void StatsController::specialEventsStat(const std::string& action, const Value& completed)
 {
-    reportSpecialEvent(action, completed, currentPlayState().endlessLevels);
+    reportSpecialEvent(action, completed, currentContext().endlessLevels);
 }
 
 void StatsController::liveOpsSpecialEventsStat(const std::string& action, const Value& completed,
-                                               const PlayState::Event& liveOp)
+                                               const StatsContext::Event& liveOp)
 {
     if (!liveOp.id.empty())
         reportSpecialEvent(action, completed, liveOp);
@@ -527,11 +528,11 @@ void StatsController::liveOpsSpecialEventsStat(const std::string& action, const 
 
 void StatsController::merchantSpecialEventsStat(const std::string& action, const Value& completed)
 {
-    reportSpecialEvent(action, completed, currentPlayState().merchant);
+    reportSpecialEvent(action, completed, currentContext().merchant);
 }
 
 void StatsController::reportSpecialEvent(const std::string& action, const Value& completed,
-                                         const PlayState::Event& event)
+                                         const StatsContext::Event& event)
 {
     report("special_events", Value::record({{"server", false},
                                             {"action", action},

@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "records/PlayState.h"
+#include "records/StatsContext.h"
 #include "time/Timer.h"
 
 #include <functional>
@@ -17,7 +17,7 @@ class StatsController : public Owner, public Current<StatsController> {
 public:
     static constexpr const char *DEFAULT_SERVICE = "default", *X_PROMO_SERVICE = "xPromo";
 
-    explicit StatsController(std::string name = DEFAULT_SERVICE, std::function<PlayState()> playState = {});
+    explicit StatsController(std::string name = DEFAULT_SERVICE, std::function<StatsContext()> statsContext = {});
     const std::string& name() const { return _name; }
 
     /// Reports are only made if `initEndpoint` is not empty.
@@ -87,7 +87,7 @@ public:
     void helperStat(const HelperUse& use);
     void itemTransactionStat(const std::string& itemId, int cost, int amount);
     struct ItemDrop {
-        int treasureNo = 0;
+        int chestNumber = 0;
         std::string rewardType;
         // the reasons why the item was easy to get
         bool isTreasureTime = false, isLongTime = false, isTotalPass = false;
@@ -118,7 +118,7 @@ public:
 
     /// Reports the beginning or the end of a set of endless levels.
     void specialEventsStat(const std::string& action, const Value& completed);
-    void liveOpsSpecialEventsStat(const std::string& action, const Value& completed, const PlayState::Event& liveOp);
+    void liveOpsSpecialEventsStat(const std::string& action, const Value& completed, const StatsContext::Event& liveOp);
     void merchantSpecialEventsStat(const std::string& action, const Value& completed);
     void viralStat(const std::string& payload, const Value& friends, int levelNo);
     /// Uses the service for cross promotion, which is shared with our other games.
@@ -126,7 +126,7 @@ public:
 
 private:
     const std::string _name;
-    const std::function<PlayState()> _playState;
+    const std::function<StatsContext()> _getStatsContext;
     std::string _initEndpoint;
     std::string _relayEndpoint;
     Value _statsData = Value::record();
@@ -136,8 +136,8 @@ private:
 
     bool isEnabled() const;
     std::string sessionId() const { return getStatsData("session_hash").text(); }
-    PlayState currentPlayState() const { return _playState ? _playState() : PlayState(); }
-    int maxLevel() const { return currentPlayState().maxLevel; }
+    StatsContext currentContext() const { return _getStatsContext ? _getStatsContext() : StatsContext(); }
+    int maxLevel() const { return currentContext().maxLevel; }
 
     void report(std::string_view kind, const Value& record, bool sendNow = true);
     void reportBonus(const std::string& currency, int value, const std::string& type, const std::string& eventId,
@@ -145,5 +145,5 @@ private:
     Value sharedField(std::string_view name) const;
     Value addEventInfo(const Value& record) const;
     void reportAward(const std::string& currency, int value, const std::string& type, int level, bool sendNow);
-    void reportSpecialEvent(const std::string& action, const Value& completed, const PlayState::Event& event);
+    void reportSpecialEvent(const std::string& action, const Value& completed, const StatsContext::Event& event);
 };

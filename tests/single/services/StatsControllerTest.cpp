@@ -42,13 +42,13 @@ private:
 
 struct StatsControllerTest : GameTest {
     StatisticsServer statisticsServer;
-    PlayState playState;
+    StatsContext statsContext;
     std::unique_ptr<StatsController> stats;
 
     void SetUp() override
     {
         GameTest::SetUp();
-        stats = std::make_unique<StatsController>("test", [this] { return playState; });
+        stats = std::make_unique<StatsController>("test", [this] { return statsContext; });
         connect(*stats);
     }
     void connect(StatsController& controller)
@@ -174,12 +174,12 @@ TEST_F(StatsControllerTest, statistics_data_is_stored_by_name)
 
 TEST_F(StatsControllerTest, an_attempt_is_reported_at_its_start_and_end)
 {
-    playState = {.levelMode = "normal",
-                 .attempts = 3,
-                 .tasks = "Easy - Green Gems",
-                 .timeLeft = 12,
-                 .isRigged = true,
-                 .levelHasNeededItem = true};
+    statsContext = {.levelMode = "normal",
+                    .attempts = 3,
+                    .taskNames = "Easy - Green Gems",
+                    .timeLeft = 12,
+                    .isRigged = true,
+                    .levelHasNeededItem = true};
     stats->setStatsData("movesAdded", 2);
     stats->setRoundHash();
     stats->levelStartStat(5);
@@ -196,7 +196,7 @@ TEST_F(StatsControllerTest, an_attempt_is_reported_at_its_start_and_end)
         "time_left": 12, "num_bubbles": 8, "mode": "normal", "movesAdded": 2})");
     EXPECT_EQ(end["round_hash"].text(), start["round_hash"].text());
 
-    playState.timeLeft.reset();
+    statsContext.timeLeft.reset();
     stats->clearRoundHash();
     stats->levelCompleteStat({.levelNo = 5, .score = 900, .stars = 2});
     expectFields(report(), R"({"type": "moves_left", "attempt_number": 4, "time_left": -1, "score": 900,
@@ -205,27 +205,27 @@ TEST_F(StatsControllerTest, an_attempt_is_reported_at_its_start_and_end)
 
 TEST_F(StatsControllerTest, a_level_is_reported_for_only_one_event)
 {
-    playState.merchant = {.type = "merchant", .id = "9", .step = 2, .isPlayed = true, .secondsLeft = 50};
+    statsContext.merchant = {.type = "merchant", .id = "9", .step = 2, .includesCurrentLevel = true, .secondsLeft = 50};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "merchant", "event_id": "9", "event_step": "2", "attempt_number": 1,
         "additional_data": {"zone_items_completed": false, "has_needed_item": false,
         "event_expires_in_x_seconds": 50}})");
 
-    playState.liveOp = {.type = "regatta", .id = "7", .step = 3, .tasks = "regatta - All Tiles", .attempts = 6};
+    statsContext.liveOp = {.type = "regatta", .id = "7", .step = 3, .taskNames = "regatta - All Tiles", .attempts = 6};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 6, "mode_task": "regatta - All Tiles"})");
     stats->helperStat({.helper = "lifeRefill", .cost = 10, .isLivesPurchase = true});
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 0,
         "additional_data": {"tiles_left": 0, "time_left": 0}})");
 
-    playState.endlessLevels = {.type = "endgame", .id = "2", .step = 1, .isPlayed = true, .attempts = 4};
+    statsContext.endlessLevels = {.type = "endgame", .id = "2", .step = 1, .includesCurrentLevel = true, .attempts = 4};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "endgame", "attempt_number": 4, "additional_data": null})");
 }
 
 TEST_F(StatsControllerTest, boosters_are_reported_with_the_level_in_the_statistics_data)
 {
-    playState.tilesLeft = 30;
+    statsContext.tilesLeft = 30;
     stats->helperStat({.helper = "bomb1", .cost = 15, .amount = 0, .isOutOfMoves = true, .hasMatched = false});
     expectFields(report(), R"({"type": "helper", "quantity": 1, "level_id": 0, "oom": true, "afterPurchase": true,
         "additional_data": {"tiles_left": 30, "time_left": -1, "matched": false}})");
@@ -241,7 +241,7 @@ TEST_F(StatsControllerTest, boosters_are_reported_with_the_level_in_the_statisti
 
 TEST_F(StatsControllerTest, rewards_are_reported_with_their_type_of_currency)
 {
-    playState.liveOp = {.type = "regatta", .id = "7"};
+    statsContext.liveOp = {.type = "regatta", .id = "7"};
     const auto liveOp = [this](const char* reward) { stats->awardLiveOpStat(Json::read(reward).value(), 3); };
     const struct {
         std::function<void()> award;
@@ -281,7 +281,7 @@ TEST_F(StatsControllerTest, rewards_are_reported_with_their_type_of_currency)
 
 TEST_F(StatsControllerTest, the_start_and_the_end_of_events_are_reported)
 {
-    playState.endlessLevels = {.type = "endgame", .id = "4", .levels = 5, .levelsLeft = 5, .setNo = 4};
+    statsContext.endlessLevels = {.type = "endgame", .id = "4", .levels = 5, .levelsLeft = 5, .setNo = 4};
     stats->specialEventsStat("start", {});
     expectFields(report(), R"({"type": "special_events", "event_id": "4", "completed": null, "expiry_timestamp": null,
         "total_levels": 5, "num_levels_left": 5, "set_num": 4, "server": false, "reason": ""})");

@@ -2,7 +2,7 @@
 
 #include "native/Browser.h"
 
-/// Opens the desktop's browser. Does nothing with a held clock, so that tests don't open windows.
+/// Opens the desktop's browser, but not in tests, which are recognised by their held clock (`Clock::isHeld`).
 class StandInBrowser final : public Browser {
     bool show(const std::string& address) override;
 };

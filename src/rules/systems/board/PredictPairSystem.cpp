@@ -11,7 +11,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 using Pair = PredictPairSystem::Pair;
-using Way = PredictPairSystem::MatchSequence;
+using MatchSequence = PredictPairSystem::MatchSequence;
 
 ITile* takePartner(const ITile& tile, Tiles& tiles)
 {
@@ -45,7 +45,7 @@ public:
                 takePair();
     }
 
-    const Way& way() const { return _way; }
+    const MatchSequence& matchSequence() const { return _matchSequence; }
     int tilesLeft() const { return _tiles.countTiles(); }
     bool isWon() const { return _isTaskDone || tilesLeft() == 0; }
     std::string traceInfo(int makeLoseAttempt) const
@@ -74,7 +74,7 @@ public:
             _board.grid().addTile(*tile);
         }
         _board.restoreTasks();
-        _way = end->way;
+        _matchSequence = end->matchSequence;
         return true;
     }
 
@@ -85,25 +85,25 @@ public:
         if (!getSelectablePairs().empty())
             return;
         tilesPermutation(static_cast<size_t>(MathUtil::randomInt(2, 6)));
-        _way = getSelectablePairs();
+        _matchSequence = getSelectablePairs();
     }
 
 private:
     struct GoodState {
         TileGrid tiles;
-        Way way;
+        MatchSequence matchSequence;
     };
     struct DeadEnd {
         int tilesLeft;
         std::vector<std::pair<ITile*, TilePlace>> places; // the positions of all tiles of the board
-        Way way;
+        MatchSequence matchSequence;
     };
 
     IAbstractBoard& _board;
     const bool _keepsDeadEnds;
     TileGrid _tiles; // the tiles that the simulation has not removed yet
-    Way _way;
-    Way _freePairs; // free pairs that are removed next
+    MatchSequence _matchSequence;
+    MatchSequence _freePairs; // free pairs that are removed next
     bool _isTaskDone = false;
 
     GoodState _lastGoodState; // the last state in which a pair was free without a swap
@@ -127,7 +127,7 @@ private:
             return false;
         if (_reshuffleAttempts >= PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS) {
             _tiles = _lastGoodState.tiles;
-            _way = _lastGoodState.way;
+            _matchSequence = _lastGoodState.matchSequence;
             _wasSwapped = false;
             _reshuffleAttempts = 0;
             ++_restoreAttempts;
@@ -144,7 +144,7 @@ private:
 
     void storeDeadEnd()
     {
-        DeadEnd end{tilesLeft(), {}, _way};
+        DeadEnd end{tilesLeft(), {}, _matchSequence};
         for (ITile* tile : _board.grid().getAllTilesByArray())
             end.places.emplace_back(tile, tile->place);
         _deadEnds.push_back(std::move(end));
@@ -153,14 +153,14 @@ private:
     void takePair()
     {
         if (std::exchange(_wasSwapped, false))
-            _lastGoodState = {_tiles, _way};
+            _lastGoodState = {_tiles, _matchSequence};
         const Pair pair = _freePairs.front();
         _freePairs.erase(_freePairs.begin());
         const auto [tile, partner] = pair;
         _tiles.removeTile(*tile);
         if (partner)
             _tiles.removeTile(*partner);
-        _way.push_back(pair);
+        _matchSequence.push_back(pair);
         const bool hadGem = tile->hasGem() || (partner && partner->hasGem());
         _isTaskDone = tile->isGolden() || (hadGem && !hasGems());
     }
@@ -168,10 +168,10 @@ private:
     bool hasGems() const { return std::ranges::any_of(_tiles.getAllTilesByArray(), &ITile::hasGem); }
 
     /// All free pairs in random order, but a golden pair first.
-    Way getSelectablePairs() const
+    MatchSequence getSelectablePairs() const
     {
         std::optional<Pair> golden;
-        Way pairs;
+        MatchSequence pairs;
         for (Tiles free = _tiles.getSelectableTiles(); !free.empty();) {
             ITile* tile = takeFirst(free);
             ITile* partner = tile->isSingleTapTile() ? nullptr : takePartner(*tile, free);
@@ -248,18 +248,19 @@ void dealAgain(IAbstractBoard& board, bool isFreshDeal)
         board.reshuffleTiles();
 }
 
-PredictPairSystem::Prediction predictWin(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
+PredictPairSystem::Prediction simulateUntilWon(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
 {
     for (int attempt = 1;; ++attempt) {
         Simulation game(board, false);
         game.play();
         if (game.isWon() || attempt == PredictPairSystem::MAX_WIN_ATTEMPTS)
-            return {game.way(), game.isWon(), game.closeAttempt(range), game.traceInfo(0)};
+            return {game.matchSequence(), game.isWon(), game.closeAttempt(range), game.traceInfo(0)};
         dealAgain(board, isFreshDeal);
     }
 }
 
-PredictPairSystem::Prediction predictDeadEnd(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
+PredictPairSystem::Prediction simulateUntilDeadEnd(IAbstractBoard& board, const std::vector<int>& range,
+                                                   bool isFreshDeal)
 {
     for (int search = 0;; ++search) {
         Simulation game(board, true);
@@ -269,15 +270,16 @@ PredictPairSystem::Prediction predictDeadEnd(IAbstractBoard& board, const std::v
         const bool isFound = !isLast && game.restoreDeadEnd(range[0], isFreshDeal ? closeAttempt : range[1]);
         if (isLast || isFound) {
             game.checkGuaranteedMatch();
-            return {game.way(), isFound, closeAttempt, game.traceInfo(search + isFound)};
+            return {game.matchSequence(), isFound, closeAttempt, game.traceInfo(search + isFound)};
         }
         dealAgain(board, isFreshDeal);
     }
 }
 
-PredictPairSystem::Prediction predict(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
+PredictPairSystem::Prediction simulateDeals(IAbstractBoard& board, const std::vector<int>& range, bool isFreshDeal)
 {
-    return range.size() == 2 ? predictDeadEnd(board, range, isFreshDeal) : predictWin(board, range, isFreshDeal);
+    return range.size() == 2 ? simulateUntilDeadEnd(board, range, isFreshDeal)
+                             : simulateUntilWon(board, range, isFreshDeal);
 }
 
 /// How much it helps `neighbour` if `tile` is removed: 1 if `neighbour` becomes free, 0.5 if other tiles still block
@@ -319,12 +321,12 @@ void PredictPairSystem::initData(const Value& config)
 
 PredictPairSystem::Prediction PredictPairSystem::predictTiles(IAbstractBoard& board, const std::vector<int>& range)
 {
-    return predict(board, range, true);
+    return simulateDeals(board, range, true);
 }
 
 PredictPairSystem::Prediction PredictPairSystem::reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range)
 {
-    return predict(board, range, false);
+    return simulateDeals(board, range, false);
 }
 
 void PredictPairSystem::updateUsefulValues(const TileGrid& grid, const std::string& symbol)

@@ -99,12 +99,12 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
         }
         const auto finish = [this, &control = *control->second, golden, onShown] {
             onShown(control, golden);
-            --_animations;
+            --_runningAnimationCount;
             later(0.7, &TasksSystem::sendBoardStableEvent);
             if (golden)
                 _dispatcher.send(GameEvent::GOLD_FOUND_ANIMATION);
         };
-        ++_animations;
+        ++_runningAnimationCount;
         if (golden)
             golden->showDiamond(*this, finish);
         else

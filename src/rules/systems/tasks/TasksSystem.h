@@ -57,7 +57,7 @@ public:
     /// Plays the animations for the task types that `checkTasks` has returned. `isFinish` is true for a tile that went
     /// by a single tap, which only counts for `COLLECT_TILES_TASK`.
     void showTasksAnimation(const std::vector<std::string>& types, bool isFinish, const OnShown& onShown);
-    bool hasAnimation() const { return _animations > 0; }
+    bool hasAnimation() const { return _runningAnimationCount > 0; }
     /// Prevents the `BOARD_STABLE` event that follows an animation, because the board has begun to move again.
     void cancelBoardStableEvent() { cancelLater(&TasksSystem::sendBoardStableEvent); }
 
@@ -67,7 +67,7 @@ private:
     EventSender& _dispatcher;
     Controls _taskControls;
     Tiles _goldenTiles; // matched golden tiles whose diamond animation has not begun
-    int _animations = 0;
+    int _runningAnimationCount = 0;
     bool _isClearingLeftovers = false;
 
     std::unique_ptr<TaskControl> createTaskByType(const std::shared_ptr<TaskVO>& task, bool isEasy) const;

@@ -15,24 +15,27 @@ public:
     {
         if (_lastMatchTime) {
             const double seconds = static_cast<double>(now - *_lastMatchTime) / 1000;
-            _seconds += std::min(seconds, longestPause);
+            _countedSeconds += std::min(seconds, longestPause);
             _longPauseCount += seconds > longestPause;
-            _tiles += tiles;
+            _removedTileCount += tiles;
             ++_matchCount;
         }
         _lastMatchTime = now;
     }
 
     /// Estimated seconds for the whole board, including the time so far.
-    double timeToFinish(int tilesLeft) const { return _tiles == 0 ? 0 : _seconds + tilesLeft * _seconds / _tiles; }
+    double timeToFinish(int tilesLeft) const
+    {
+        return _removedTileCount == 0 ? 0 : _countedSeconds + tilesLeft * _countedSeconds / _removedTileCount;
+    }
 
     /// Shows developers how the estimate was calculated.
     std::string traceInfo(int tilesLeft, double longestPause) const;
 
 private:
     std::optional<int64_t> _lastMatchTime;
-    double _seconds = 0;
-    int _tiles = 0;
+    double _countedSeconds = 0;
+    int _removedTileCount = 0;
     int _matchCount = 0;
     int _longPauseCount = 0;
 };

@@ -33,7 +33,7 @@ double average(const std::vector<int>& times)
 
 double TimeLimits::scaleTimeByRigMode(const AttemptVO& attempt)
 {
-    const double factors[] = {TUNING->unriggedFactor, TUNING->riggedFactor, TUNING->easyFactor};
+    const double factors[] = {TUNING->unriggedTimeFactor, TUNING->riggedTimeFactor, TUNING->easyTimeFactor};
     return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY_RIG_MODE)];
 }
 
@@ -50,14 +50,14 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
     };
     const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
     const double time =
-        known ? scaleTimeByRigMode(*known) * (isLast ? TUNING->allTilesFactor : 1)
+        known ? scaleTimeByRigMode(*known) * (isLast ? TUNING->allTilesTimeFactor : 1)
               : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
     const double least = first && first->rigMode == EASY_RIG_MODE ? TUNING->minSecondsAfterEasy : TUNING->minSeconds;
     int losses = 0;
     for (int timed = 1; timed <= stage; ++timed)
         if (const AttemptVO* attempt = findAttempt(level.number, timed))
             losses += attempt->fails;
-    const double given = std::max(std::floor(time), least) * (1 + TUNING->extraFactorPerLoss * losses);
+    const double given = std::max(std::floor(time), least) * (1 + TUNING->extraTimeFactorPerLoss * losses);
     return static_cast<int>(
         std::max(std::max(1.0, MathUtil::round(given / ROUNDING_SECONDS)) * ROUNDING_SECONDS, TUNING->minSeconds));
 }
@@ -100,6 +100,6 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
         return static_cast<int>(TUNING->poiDefaultMinutes * 60);
     if (isEarly)
         return roundPoiTime(average(times) * poi.timeMultiplier);
-    const double factor = poi.timeMultiplier + TUNING->extraFactorPerLoss * attempts.back().fails;
+    const double factor = poi.timeMultiplier + TUNING->extraTimeFactorPerLoss * attempts.back().fails;
     return roundPoiTime(std::floor(average(times)) * factor);
 }

@@ -10,28 +10,28 @@ struct TimeTuning {
     /// For the second and third chest, if the player's pace is unknown.
     double secondsPerTileStage1 = 0, secondsPerTileStage2 = 0;
     /// Factors for the time of the last attempt, which depend on how its board was dealt.
-    double unriggedFactor = 0, riggedFactor = 0, easyFactor = 0;
-    double allTilesFactor = 0;                      // another factor if all tiles have to be removed
+    double unriggedTimeFactor = 0, riggedTimeFactor = 0, easyTimeFactor = 0;
+    double allTilesTimeFactor = 0;                  // another factor if all tiles have to be removed
     double minSeconds = 0, minSecondsAfterEasy = 0; // shortest time limits for a chest; the latter after an easy deal
     double poiDefaultMinutes = 0;                   // for a house, if the player's pace is unknown
     double poiMinSeconds = 0;                       // shortest time limit for a house
     double poiIgnoredSlowestPercent = 0;            // percentage of the slowest attempts that don't count
-    double extraFactorPerLoss = 0; // added to the factor for each loss in the same level or in the last house
+    double extraTimeFactorPerLoss = 0; // added to the factor for each loss in the same level or in the last house
 
     static void fields(auto&& field)
     {
         field("SECOND_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage1);
         field("THIRD_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage2);
-        field("TTF_UNRIGGED_TIME_MULTIPLIER", &TimeTuning::unriggedFactor);
-        field("TTF_RIGGED_TIME_MULTIPLIER", &TimeTuning::riggedFactor);
-        field("TTF_EASY_TIME_MULTIPLIER", &TimeTuning::easyFactor);
-        field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTilesFactor);
+        field("TTF_UNRIGGED_TIME_MULTIPLIER", &TimeTuning::unriggedTimeFactor);
+        field("TTF_RIGGED_TIME_MULTIPLIER", &TimeTuning::riggedTimeFactor);
+        field("TTF_EASY_TIME_MULTIPLIER", &TimeTuning::easyTimeFactor);
+        field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTilesTimeFactor);
         field("MINIMUM_TIME_GIVEN", &TimeTuning::minSeconds);
         field("MINIMUM_TIME_GIVEN_EASY_GOLD_TASK", &TimeTuning::minSecondsAfterEasy);
         field("POI_START_TIME", &TimeTuning::poiDefaultMinutes);
         field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinSeconds);
         field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoredSlowestPercent);
-        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::extraFactorPerLoss);
+        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::extraTimeFactorPerLoss);
     }
 };
 

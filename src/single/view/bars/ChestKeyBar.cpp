@@ -40,7 +40,7 @@ Ref<Image> createImage(const char* texture, const char* place)
 
 ChestKeyBar::ChestKeyBar(EventSender& dispatcher)
     : CountdownBar(dispatcher, "ChestKeyBar"),
-      _support(addChild(createImage("bars/chestBarHolder", "ChestKeyBar.support"))),
+      _background(addChild(createImage("bars/chestBarHolder", "ChestKeyBar.support"))),
       _keyHolder(addChild(createImage("bars/chestKeyHolder", "ChestKeyBar.keyHolder"))),
       _key(addChild(createImage("bars/chestKey", "ChestKeyBar.key"))),
       _infinityIcon(addChild(createImage("bars/chestInfinity", "ChestKeyBar.infinity"))),
@@ -105,7 +105,7 @@ void ChestKeyBar::onClockButtonShown()
 
 Rect ChestKeyBar::asTutorialBubble() const
 {
-    const Rect place = _support->transformedBounds(_support->matrixTo(nullptr));
+    const Rect place = _background->transformedBounds(_background->matrixTo(nullptr));
     return {place.x - 1, place.y - 1, place.width + 2, place.height + 2};
 }
 

@@ -18,7 +18,7 @@ protected:
     void onClockButtonShown() override;
 
 private:
-    const Ref<Image> _support, _keyHolder, _key, _infinityIcon;
+    const Ref<Image> _background, _keyHolder, _key, _infinityIcon;
     const Ref<TextField> _txtLabel;
     const Color _normalTimeColor;
     bool _hasBoardStarted = false;

@@ -33,10 +33,11 @@ void playSound(const char* sound)
 
 } // namespace
 
-EglBar::EglBar(EventSender& dispatcher, ScreenActions screen) : LevelBar(dispatcher), _screenActions(std::move(screen))
+EglBar::EglBar(EventSender& dispatcher, ScreenCallbacks screen)
+    : LevelBar(dispatcher), _screenCallbacks(std::move(screen))
 {
     const LayoutParts parts(*this, "EglBar");
-    _support = parts.image("support", "bars/chestBarHolder");
+    _background = parts.image("support", "bars/chestBarHolder");
     _treeScene = addChild(make<Container>());
     _coins = parts.image("coins", "icons/coins3");
     if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1)
@@ -65,14 +66,14 @@ void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
     _levelEndCallback = event.callBack;
     if (event.endType != GameModel::END_SUCCESS)
         return continueLevelEnd();
-    _screenActions.setTouchable(false);
-    _screenActions.showBarOnly();
+    _screenCallbacks.setTouchable(false);
+    _screenCallbacks.showBarOnly();
     dropCoins();
 }
 
 void EglBar::continueLevelEnd()
 {
-    _screenActions.setTouchable(true);
+    _screenCallbacks.setTouchable(true);
     if (_tree)
         DisplayUtil::fade(*_tree);
     later(0.1, std::exchange(_levelEndCallback, [] {}));
@@ -97,7 +98,7 @@ void EglBar::dropCoins()
 void EglBar::dropCoin(bool isLast)
 {
     const double fallTime = MathUtil::randomNumber(1.5, 2);
-    const double middle = _support->bounds().center().x;
+    const double middle = _background->bounds().center().x;
     const Ref<Image>& coin =
         _droppedCoins.emplace_back(addChild(make<Image>(AssetsManager::current().getTexture("bars/coin"))));
     coin->setTouchable(false);
@@ -119,7 +120,7 @@ void EglBar::dropCoin(bool isLast)
 
 void EglBar::flyCoins()
 {
-    const Image& icon = _screenActions.showUserBalance().coinIcon();
+    const Image& icon = _screenCallbacks.showUserBalance().coinIcon();
     const double size = icon.bounds(*this).width;
     const Ref<FlightTarget> landing = addChild(
         make<FlightTarget>([this, icon = Weak(&icon)] { return icon ? icon->bounds(*this).center() : Point(); }));
@@ -136,7 +137,7 @@ void EglBar::flyCoins()
                           [share = MathUtil::evenPart(won, count, i)] { UserModel::current().landCoins(share); });
     }
     later(delay + COIN_FLIGHT_TIME + 0.02, [this] {
-        later(0.5, _screenActions.hideUserBalance);
+        later(0.5, _screenCallbacks.hideUserBalance);
         showTree();
     });
 }
@@ -163,7 +164,7 @@ void EglBar::showTree()
     AlignUtil::flyPath(*this, *_watercan, {place["x"].number(), place["y"].number()},
                        {.scale = place["scaleX"].number(), .duration = 1, .delay = 1, .curvatureFactor = -0.3})
         .then(&EglBar::onWatercanArrived);
-    tween(*_support, 0.3, {.alpha = 0}).after(1); // the bar is empty after the coins have dropped
+    tween(*_background, 0.3, {.alpha = 0}).after(1); // the bar is empty after the coins have dropped
     later(1, [] { playSound("panelChestFly"); });
 }
 
@@ -180,7 +181,7 @@ void EglBar::onTreeWatered(ClipFrameAnimator* gift)
     const EndGameLoopModel& model = EndGameLoopModel::current();
     if (!gift || model.levelRewards().isNone())
         return void(later(model.afterWaterDelay(), &EglBar::continueLevelEnd));
-    _screenActions.setTouchable(true);
+    _screenCallbacks.setTouchable(true);
     _gift = RewardDisplay::show(*gift, GIFT_CLIP_FRAMES, RewardVO::read(model.levelRewards()),
                                 [this](double) { continueLevelEnd(); });
 }

@@ -15,14 +15,14 @@ class UserBalanceBar;
 class EglBar : public LevelBar {
 public:
     /// Functions of the level screen that the bar calls.
-    struct ScreenActions {
+    struct ScreenCallbacks {
         std::function<void(bool isOn)> setTouchable;
         std::function<void()> showBarOnly; // brings the bar to the front and hides the board
         std::function<UserBalanceBar&()> showUserBalance;
         std::function<void()> hideUserBalance;
     };
 
-    EglBar(EventSender& dispatcher, ScreenActions screen);
+    EglBar(EventSender& dispatcher, ScreenCallbacks screen);
     void dispose() override;
     /// Puts the tree at its position on the stage, which doesn't depend on the bar's. Called again when the stage's
     /// size changes.
@@ -32,8 +32,8 @@ protected:
     void setupListeners() override;
 
 private:
-    const ScreenActions _screenActions;
-    Ref<DisplayObject> _support, _coins;
+    const ScreenCallbacks _screenCallbacks;
+    Ref<DisplayObject> _background, _coins;
     std::vector<Ref<DisplayObject>> _multiplierViews; // badge and text; empty without a subscription
     Ref<ClipFrameAnimator> _watercan;
     Ref<Container> _treeScene; // the tree and the watering can, at their positions in the layout

@@ -9,10 +9,10 @@
 
 HelperCostBar::HelperCostBar(std::string helper)
     : _helper(std::move(helper)),
-      _costBg(addPicture("bars/helperCostSupport", "costBg")),
+      _costBackground(addPicture("bars/helperCostSupport", "costBg")),
       _coinIcon(addPicture("bars/helperCostCoin", "coinIcon")),
       _lampInfinitySign(addPicture("bars/lampInfinitySign", "lampInfinitySign")),
-      _adsBtn(addPicture("ads2Button", "adsBtn")),
+      _adIcon(addPicture("ads2Button", "adsBtn")),
       _txtCost(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperCostBar.txtCost"))))
 {
     setTouchable(false);
@@ -31,8 +31,8 @@ void HelperCostBar::setCost(int cost)
     const AdMediationModel& ads = AdMediationModel::current();
     const bool isUnlimited = cost == UNLIMITED_USE_COST;
     const bool isForAd = !isUnlimited && ads.isReady(_helper);
-    _adsBtn->setVisible(isForAd);
-    _costBg->setVisible(!isForAd);
+    _adIcon->setVisible(isForAd);
+    _costBackground->setVisible(!isForAd);
     _lampInfinitySign->setVisible(isUnlimited);
     _coinIcon->setVisible(!isUnlimited && !isForAd);
     _txtCost->setVisible(!isUnlimited && !isForAd);

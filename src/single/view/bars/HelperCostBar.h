@@ -14,13 +14,13 @@ public:
 
     /// Also checks whether an ad can be watched instead.
     void setCost(int cost);
-    bool hasAdsBtn() const { return _adsBtn->isVisible(); }
+    bool hasAdsBtn() const { return _adIcon->isVisible(); }
     /// The price as `Button::setPrice` takes it: a number of coins, `Button::AD_PRICE`, or "" if the use is unlimited.
     std::string price() const;
 
 private:
     const std::string _helper;
-    Ref<Image> _costBg, _coinIcon, _lampInfinitySign, _adsBtn;
+    Ref<Image> _costBackground, _coinIcon, _lampInfinitySign, _adIcon;
     Ref<TextField> _txtCost;
     int _cost = 0;
 

@@ -34,15 +34,17 @@ Point fromLowerLeftCorner(Point distance)
 } // namespace
 
 SettingsBar::SettingsBar(std::optional<LevelActions> level)
-    : _level(std::move(level)), _disabler(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR)), _card(createCard())
+    : _levelActions(std::move(level)),
+      _darkOverlay(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR)),
+      _card(createCard())
 {
     name = "settingsBar";
-    _settingsButton = addChild(
-        Button::createButton(AssetsManager::current().getTexture(_level ? "bars/pauseButton" : "bars/settingsButton"),
-                             [this] { onSettingsButton(); }));
+    _settingsButton = addChild(Button::createButton(
+        AssetsManager::current().getTexture(_levelActions ? "bars/pauseButton" : "bars/settingsButton"),
+        [this] { onSettingsButton(); }));
     _settingsButton->name = "settingsButton";
     LayoutManager::apply(_settingsButton.get(),
-                         _level ? "SettingsBar.settingsButton" : "SettingsBar.settingsButtonMap");
+                         _levelActions ? "SettingsBar.settingsButton" : "SettingsBar.settingsButtonMap");
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_settings"); }), *_settingsButton, {},
         {.offset = Point{-30, 80}});
@@ -56,8 +58,8 @@ SettingsBar::SettingsBar(std::optional<LevelActions> level)
     listen(dispatcher, AdsEvent::UN_PAUSE, &SettingsBar::close);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &SettingsBar::onPanelClosed);
     listen(dispatcher, ScreenEvent::RESIZE, &SettingsBar::onResize);
-    listen(*_disabler, TouchEvent::TOUCH, &SettingsBar::onTouchOutside);
-    if (_level)
+    listen(*_darkOverlay, TouchEvent::TOUCH, &SettingsBar::onTouchOutside);
+    if (_levelActions)
         listen(dispatcher, GameEvent::GAME_DEACTIVATED, &SettingsBar::onDeactivated);
 }
 
@@ -73,7 +75,7 @@ Ref<Button> SettingsBar::createLinkButton(void (*follow)())
 
 Ref<SettingsCard> SettingsBar::createCard()
 {
-    return _level ? make<SettingsCard>([this] { close(); }) : make<SettingsCard>();
+    return _levelActions ? make<SettingsCard>([this] { close(); }) : make<SettingsCard>();
 }
 
 void SettingsBar::updateTexts()
@@ -107,26 +109,26 @@ void SettingsBar::onSettingsButton()
 
 bool SettingsBar::canOpen() const
 {
-    return !_level || _level->canPause();
+    return !_levelActions || _levelActions->canPause();
 }
 
 void SettingsBar::open()
 {
     _isOpen = true;
-    if (!*_settingsPanel || _settingsPanel->get()->isInLevel != _level.has_value())
+    if (!*_settingsPanel || _settingsPanel->get()->isInLevel != _levelActions.has_value())
         createPanel();
     SettingsPanel& panel = *_settingsPanel->get();
-    panel.offsets = fromLowerLeftCorner(_level ? PANEL_OFFSET_IN_LEVEL : PANEL_OFFSET);
+    panel.offsets = fromLowerLeftCorner(_levelActions ? PANEL_OFFSET_IN_LEVEL : PANEL_OFFSET);
     PopUpManager::current().openPanel(panel);
     updateTexts();
 
-    addChildAt(_disabler, 0);
-    fadeIn(*_disabler, _level ? 0 : BACKGROUND_ALPHA); // the level screen blurs the board instead
+    addChildAt(_darkOverlay, 0);
+    fadeIn(*_darkOverlay, _levelActions ? 0 : BACKGROUND_ALPHA); // the level screen blurs the board instead
     for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         fadeIn(*addChild(extra), 1);
     updateLayout();
-    if (_level)
-        _level->showPause(true);
+    if (_levelActions)
+        _levelActions->showPause(true);
 }
 
 void SettingsBar::close()
@@ -134,17 +136,17 @@ void SettingsBar::close()
     if (!std::exchange(_isOpen, false))
         return;
     PopUpManager::current().closePanel(_settingsPanel->get(), false);
-    fadeOut(*_disabler);
+    fadeOut(*_darkOverlay);
     for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         fadeOut(*extra);
-    if (_level)
-        _level->showPause(false);
+    if (_levelActions)
+        _levelActions->showPause(false);
 }
 
 void SettingsBar::createPanel() const
 {
     clearPanel();
-    const Ref<SettingsPanel> panel = make<SettingsPanel>(_level.has_value());
+    const Ref<SettingsPanel> panel = make<SettingsPanel>(_levelActions.has_value());
     _settingsPanel = panel.get();
     PopUpManager::current().createPanel(panel, {.transition = {.open = DisplayValues{.scale = 0}},
                                                 .centerOnScreen = false,
@@ -197,11 +199,11 @@ void SettingsBar::updateLayout()
     const Rect stage = AlignUtil::stageRect();
     const Point corner = fromGlobal({0, 0});
     const Rect stageBounds{corner.x, corner.y, stage.width, stage.height};
-    _disabler->setPosition(corner);
-    _disabler->setWidth(stageBounds.width);
-    _disabler->setHeight(stageBounds.height);
+    _darkOverlay->setPosition(corner);
+    _darkOverlay->setWidth(stageBounds.width);
+    _darkOverlay->setHeight(stageBounds.height);
     _card->updateLayout(stageBounds);
-    placeTexts(_level ? stageBounds : areaBelowCard());
+    placeTexts(_levelActions ? stageBounds : areaBelowCard());
     _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
 }
 
@@ -223,8 +225,8 @@ void SettingsBar::placeTexts(const Rect& area)
     AlignUtil::right(area, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it
-        const Point distance =
-            _level ? Point{_deleteAccountButton->width(), 0} : Point{0, _deleteAccountButton->height() + LINKS_GAP};
+        const Point distance = _levelActions ? Point{_deleteAccountButton->width(), 0}
+                                             : Point{0, _deleteAccountButton->height() + LINKS_GAP};
         _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);
     }
 }
@@ -241,7 +243,7 @@ void SettingsBar::onResize()
 
 void SettingsBar::onTouchOutside(const TouchEvent& event)
 {
-    if (event.findTouch(*_disabler, Touch::Phase::BEGAN))
+    if (event.findTouch(*_darkOverlay, Touch::Phase::BEGAN))
         close();
 }
 

@@ -33,9 +33,9 @@ public:
 private:
     inline static Static<Weak<SettingsPanel>> _settingsPanel;
 
-    const std::optional<LevelActions> _level;
+    const std::optional<LevelActions> _levelActions;
     bool _isOpen = false;
-    const Ref<Quad> _disabler; // darkens the screen; a touch on it closes the settings
+    const Ref<Quad> _darkOverlay; // darkens the screen; a touch on it closes the settings
     const Ref<SettingsCard> _card;
     Ref<Button> _settingsButton;
     Ref<TextField> _txtVersion;

@@ -8,12 +8,12 @@
 #include "view/game/systems/HelpersSystem.h"
 
 HelperToolTip::HelperToolTip()
-    : _support(addChild(make<NineSlice>(AssetsManager::current().getTexture("toolTip"),
-                                        LayoutManager::askRectangle("HelperToolTip.support.grid")))),
+    : _background(addChild(make<NineSlice>(AssetsManager::current().getTexture("toolTip"),
+                                           LayoutManager::askRectangle("HelperToolTip.support.grid")))),
       _txtTitle(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperToolTip.txtTitle")))),
       _txtBody(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("HelperToolTip.txtBody"))))
 {
-    LayoutManager::apply(_support.get(), "HelperToolTip.support");
+    LayoutManager::apply(_background.get(), "HelperToolTip.support");
     name = "helperToolTip";
     setTouchable(false);
 }

@@ -13,7 +13,7 @@ public:
     void update(const std::string& helper, const std::string& why);
 
 private:
-    const Ref<NineSlice> _support;
+    const Ref<NineSlice> _background;
     const Ref<TextField> _txtTitle, _txtBody;
 
     static std::string description(const std::string& helper);

@@ -116,28 +116,28 @@ void MerchantGift::removeTimer()
 
 void MerchantGift::onTap()
 {
-    if (!std::exchange(_canClick, false))
+    if (!std::exchange(_acceptsTaps, false))
         return;
-    later(1, [this] { _canClick = true; });
+    later(1, [this] { _acceptsTaps = true; });
     stopUpdating();
     Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_PANEL);
 }
 
 void MerchantGift::stopUpdating()
 {
-    _doNotUpdate = true;
+    _isTimeFrozen = true;
     cancelLater(&MerchantGift::resumeUpdating);
     later(1, &MerchantGift::resumeUpdating);
 }
 
 void MerchantGift::resumeUpdating()
 {
-    _doNotUpdate = false;
+    _isTimeFrozen = false;
 }
 
 void MerchantGift::updateTime()
 {
-    if (!_doNotUpdate && MapMerchantModel::current().canShowTime())
+    if (!_isTimeFrozen && MapMerchantModel::current().canShowTime())
         _time->setLabel(MapMerchantModel::current().getTimeLabel());
 }
 

@@ -39,9 +39,9 @@ private:
     Ref<Button> _time;
     Ref<Quad> _timeTouchArea; // makes the time tappable
     Rect _boxBounds;
-    Ref<Quad> _levelTouchArea; // lies above the level's button
-    bool _doNotUpdate = false; // the displayed time stands still
-    bool _canClick = true;     // false for a second after a tap
+    Ref<Quad> _levelTouchArea;  // lies above the level's button
+    bool _isTimeFrozen = false; // the displayed time stands still
+    bool _acceptsTaps = true;   // false for a second after a tap
 
     Ref<Quad> addTouchArea(const Rect& area);
     void openPanelOnTap(DisplayObject& target);

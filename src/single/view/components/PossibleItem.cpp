@@ -33,7 +33,7 @@ PossibleItem::PossibleItem(std::string itemName, int needed, bool showLabel)
     _isFound = _count >= _neededCount;
     _picture = addChild(make<Container>());
     const LayoutParts picture(*_picture, "PossibleItem"), parts(*this, "PossibleItem");
-    _support = picture.image("itemsSupport", "panels/itemsSupport");
+    _background = picture.image("itemsSupport", "panels/itemsSupport");
     _icon = picture.fittedImage("icon", "items/" + _itemName);
     _completedMark = parts.image("itemMark", "panels/itemMark");
     _txtAmount = parts.text("txtAmount", "");
@@ -53,7 +53,7 @@ void PossibleItem::disable()
     _isGrey = true;
     updateLabel();
     DisplayUtil::greyOut(*_picture);
-    _support->setAlpha(0.05);
+    _background->setAlpha(0.05);
 }
 
 void PossibleItem::hideMark()
@@ -105,7 +105,7 @@ void PossibleItem::onLanded(const Ref<Image>& icon)
 {
     DisplayUtil::clearFilter(*_picture);
     _isGrey = false;
-    tween(*_support, 0.3, {.alpha = 1});
+    tween(*_background, 0.3, {.alpha = 1});
     const bool hadMark = _completedMark->isVisible();
     ++_count;
     updateLabel();

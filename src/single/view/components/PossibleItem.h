@@ -54,7 +54,7 @@ private:
     bool _isMarkHidden = false;
     int _count = 0;
     Ref<Container> _picture;
-    Ref<Image> _support, _icon, _completedMark;
+    Ref<Image> _background, _icon, _completedMark;
     Ref<TextField> _txtAmount;
     std::vector<Ref<Image>> _newIcons;
 

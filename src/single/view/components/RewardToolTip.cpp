@@ -8,10 +8,10 @@
 RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _top(top)
 {
     setTouchable(false);
-    _support = addChild(make<ToolTipPlate>());
+    _background = addChild(make<ToolTipPlate>());
     _items = addChild(make<Container>());
     LayoutManager::apply(_items.get(), "EglToolTip.itemsGroup");
-    _support->setWidth(40);
+    _background->setWidth(40);
 }
 
 void RewardToolTip::add(const Ref<SmallEglTooltipItem>& item)
@@ -19,8 +19,8 @@ void RewardToolTip::add(const Ref<SmallEglTooltipItem>& item)
     item->setX(static_cast<double>(_items->childCount()) * _slotWidth);
     _items->addChild(item);
     const double width = static_cast<double>(_items->childCount()) * _slotWidth;
-    _support->setWidth(width + 40);
-    _items->setPosition(_support->x() + _support->width() / 2 - width / 2 - 2, _top);
+    _background->setWidth(width + 40);
+    _items->setPosition(_background->x() + _background->width() / 2 - width / 2 - 2, _top);
 }
 
 void RewardToolTip::showFor(double seconds)

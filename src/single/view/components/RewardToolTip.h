@@ -11,7 +11,7 @@ public:
     /// Fades in and disposes itself after this time.
     void showFor(double seconds);
     /// `place` is the position of the reward, in the coordinates of the parent.
-    void pointAt(Point place) { _support->pointAt(matrix().inverse() * place); }
+    void pointAt(Point place) { _background->pointAt(matrix().inverse() * place); }
 
 protected:
     /// `slotWidth` is the width of each picture and `top` the space above it.
@@ -21,6 +21,6 @@ protected:
 
 private:
     const double _slotWidth, _top;
-    Ref<ToolTipPlate> _support;
+    Ref<ToolTipPlate> _background;
     Ref<Container> _items;
 };

@@ -23,9 +23,9 @@ Worlds::Worlds(std::function<void(int no)> onSelect)
     const double width = AlignUtil::STAGE_WIDTH;
     // receives touches between the worlds, so that the list can be dragged anywhere
     addChild(make<Quad>(width, AlignUtil::STAGE_HEIGHT))->setAlpha(0);
-    _list = addChild(make<Container>());
+    _worldList = addChild(make<Container>());
     createButtons(onSelect);
-    _list->setX((width - _list->width()) / 2 - _list->localBounds().x);
+    _worldList->setX((width - _worldList->width()) / 2 - _worldList->localBounds().x);
     scrollTo((AlignUtil::STAGE_HEIGHT + TITLE_HEIGHT) / 2 - _newestWorld->bounds().center().y);
 
     const Ref<Image> title = addChild(make<Image>(AssetsManager::current().getTexture("choseWorld")));
@@ -47,7 +47,7 @@ void Worlds::createButtons(const std::function<void(int no)>& onSelect)
                                            : WorldButton::State::CLOSED;
         if (no > 1)
             createRoute(no, state == WorldButton::State::CLOSED);
-        const Ref<WorldButton> button = _list->addChild(make<WorldButton>(no, state, onSelect));
+        const Ref<WorldButton> button = _worldList->addChild(make<WorldButton>(no, state, onSelect));
         LayoutManager::apply(button.get(), "Worlds.world" + std::to_string(no));
         if (no == reached)
             _newestWorld = button;
@@ -58,7 +58,7 @@ void Worlds::createButtons(const std::function<void(int no)>& onSelect)
 void Worlds::createRoute(int no, bool isClosed)
 {
     constexpr double CLOSED_ROUTE_ALPHA = 0.45;
-    const Ref<Image> route = _list->addChild(make<Image>(AssetsManager::current().getTexture("worldsRoute")));
+    const Ref<Image> route = _worldList->addChild(make<Image>(AssetsManager::current().getTexture("worldsRoute")));
     route->setTouchable(false);
     route->setAlpha(isClosed ? CLOSED_ROUTE_ALPHA : 1);
     LayoutManager::apply(route.get(), "Worlds.route" + std::to_string(no));
@@ -66,8 +66,8 @@ void Worlds::createRoute(int no, bool isClosed)
 
 void Worlds::scrollTo(double y)
 {
-    const Rect all = _list->localBounds();
-    _list->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - BOTTOM_MARGIN - all.bottom())));
+    const Rect all = _worldList->localBounds();
+    _worldList->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - BOTTOM_MARGIN - all.bottom())));
 }
 
 void Worlds::onTouch(const TouchEvent& event)
@@ -76,7 +76,7 @@ void Worlds::onTouch(const TouchEvent& event)
     if (!touch || touch->phase == Touch::Phase::ENDED)
         _drag.reset();
     else if (touch->phase == Touch::Phase::BEGAN)
-        _drag = {touch->position.y, _list->y()};
+        _drag = {touch->position.y, _worldList->y()};
     else if (_drag && touch->phase == Touch::Phase::MOVED)
         dragBy(touch->position.y - _drag->startTouchY);
 }

@@ -20,7 +20,7 @@ private:
         double startTouchY;
         double startListY;
     };
-    Ref<Container> _list;
+    Ref<Container> _worldList;
     Ref<WorldButton> _newestWorld;
     std::optional<Drag> _drag;
 

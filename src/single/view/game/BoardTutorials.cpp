@@ -32,17 +32,15 @@ std::string triggerValueOf(const char* id)
     return tutorial ? tutorial->triggerValue().text() : "";
 }
 
-/// The letters that stand for tiles with a booster or a clock in the triggers of tutorials. A single tap removes such a
-/// tile.
-constexpr std::string_view BOMB = "b", MAGNIFYING_GLASS = "h", CLOCK = "t";
-
-std::string_view singleTapTypeOf(const ITile& tile)
-{
-    return tile.extraTime()                          ? CLOCK
-           : tile.helper() == ITile::INCIDENTAL_BOMB ? BOMB
-           : tile.helper() == ITile::INCIDENTAL_HINT ? MAGNIFYING_GLASS
-                                                     : "";
-}
+/// The tiles that a single tap removes. Each type has a tutorial.
+struct SingleTapType {
+    std::string_view letter; // stands for the type in the tutorial's trigger
+    const char* tutorial;
+    std::string_view helper; // `ITile::helper`
+};
+constexpr SingleTapType SINGLE_TAP_TYPES[] = {{"b", "meet_incidental_bomb", ITile::INCIDENTAL_BOMB},
+                                              {"h", "meet_incidental_hint", ITile::INCIDENTAL_HINT},
+                                              {"t", "meet_incidental_time", ""}};
 
 /// Returns the last number of a value such as "2_1_12" if the numbers before it are `before`.
 std::optional<int> numberAfterPrefix(const std::string& value, std::initializer_list<int> before)
@@ -179,19 +177,18 @@ void BoardTutorials::checkGroupsTutorial()
 
 void BoardTutorials::checkIncidentalHelperTutorial()
 {
-    for (const auto& [id, kind] :
-         {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", MAGNIFYING_GLASS),
-          std::pair("meet_incidental_time", CLOCK)}) {
-        const bool isKnown = kind == BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
-        if (!TutorialsModel::isTutorialUnseen(id) || isKnown)
+    for (const auto& [letter, tutorial, helper] : SINGLE_TAP_TYPES) {
+        const bool isKnown =
+            helper == ITile::INCIDENTAL_BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
+        if (!TutorialsModel::isTutorialUnseen(tutorial) || isKnown)
             continue;
         _incidentalHelpers.clear();
         for (Tile* tile : toTileViews(_board.boardUtils().grid().getSelectableTiles()))
-            if (singleTapTypeOf(*tile) == kind)
+            if (tile->isSingleTapTile() && tile->helper() == helper)
                 _incidentalHelpers.push_back(tile);
         if (_incidentalHelpers.empty())
             continue;
-        setDueTutorial("match", kind);
+        setDueTutorial("match", letter);
         if (_board.boardUtils().removedTiles == 0)
             startTasksTutorial();
         return;
@@ -283,11 +280,12 @@ std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::s
 
 std::vector<Tile*> BoardTutorials::getSpecialTilesForTutorial(const std::string& type) const
 {
-    if (type != BOMB && type != MAGNIFYING_GLASS && type != CLOCK)
+    const auto found = std::ranges::find(SINGLE_TAP_TYPES, type, &SingleTapType::letter);
+    if (found == std::end(SINGLE_TAP_TYPES))
         return toTileViews(_board.boardUtils().getTilesBySpecialType(type));
     std::vector<Tile*> tiles;
     for (const Weak<Tile>& tile : _incidentalHelpers)
-        if (tile && singleTapTypeOf(*tile.get()) == type)
+        if (tile && tile->isSingleTapTile() && tile->helper() == found->helper)
             tiles.push_back(tile.get());
     return tiles;
 }

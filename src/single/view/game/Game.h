@@ -40,7 +40,7 @@ private:
     IGameScreen& _screen;
     Ref<Board> _board;
     Rect _lastTilesBounds;
-    int _visiblePointsTextCount = 0; // texts with the points of a match that are still visible
+    int _visiblePointsTextCount = 0; // the board is checked for its end once these have vanished
 
     void onStartGame(const GameEvent::Start& event);
     void startBoard(const LevelVO& level);

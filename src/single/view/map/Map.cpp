@@ -107,7 +107,7 @@ Map::~Map() = default;
 void Map::dispose()
 {
     _merchant.reset();
-    _playerGuidance.reset();
+    _flow.reset();
     _rewards.reset();
     _camera.reset();
     _character.reset();
@@ -202,7 +202,7 @@ void Map::start(TouchSheet& sheet)
     _sheet = &sheet;
     _camera = std::make_unique<MapCamera>(*this);
     _rewards = std::make_unique<MapRewards>(*this);
-    _playerGuidance = std::make_unique<MapFlow>(*this);
+    _flow = std::make_unique<MapFlow>(*this);
     _merchant = std::make_unique<MapMerchant>(*this);
     _character->isSpeechBlocked = [this] { return !canCharacterSpeak(); };
     listen(sheet, TouchSheet::Event::CHANGE, &Map::closeToolTips);
@@ -223,7 +223,7 @@ void Map::start(TouchSheet& sheet)
     placeCharacter();
     _camera->updateZoom();
     if (isNew)
-        _playerGuidance->onWorldChanged();
+        _flow->onWorldChanged();
 }
 
 void Map::closeToolTips()
@@ -241,8 +241,8 @@ void Map::hide()
 
 void Map::onResize()
 {
-    if (_playerGuidance)
-        _playerGuidance->onResize();
+    if (_flow)
+        _flow->onResize();
     _character->onMapMoved();
     if (!_levelsHighlighting)
         return;
@@ -258,9 +258,9 @@ void Map::placeCharacter()
 {
     if (AutoPopController::current().isFirstVictory())
         return _character->toControl(node(1));
-    const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;
+    const int chosen = memory->lastPlayedPoi > 0 ? memory->lastPlayedPoi : memory->lastPlayedLevel;
     const IMapControl* place = node(chosen);
-    _character->toControl(place ? place : _playerGuidance->getNextLevelForCharacter(), false, true);
+    _character->toControl(place ? place : _flow->getNextLevelForCharacter(), false, true);
 }
 
 void Map::update(bool makeZoom, bool tweenedZoom)
@@ -297,11 +297,11 @@ void Map::placeParcelsAndFriends()
     for (const Rect& way : OccupiedAreas::worldButtonAreas(_mapNo))
         _occupiedAreas->add(way, 3 * OccupiedAreas::TEXT_WEIGHT); // these buttons lie above everything else
     // The guide would hide parcels and friends behind him.
-    if (const IMapControl* place = _playerGuidance->getNextLevelForCharacter())
+    if (const IMapControl* place = _flow->getNextLevelForCharacter())
         _occupiedAreas->add(_character->occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
     _merchant->placeParcels(*_occupiedAreas);
     if (const IMapControl* next = node(MapNextStep::nextLevelNo()))
-        _occupiedAreas->add(_playerGuidance->arrowBoundsAt(*next), 1, next);
+        _occupiedAreas->add(_flow->arrowBoundsAt(*next), 1, next);
     _merchant->placeTimers(*_occupiedAreas);
     const Value config = Context::config();
     int area = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
@@ -358,7 +358,7 @@ void Map::chooseCurrentLevel()
             _currentLevel->setVisibleIfReleased(false);
         _currentLevel->enableForCharacter = !isGuarded;
     }
-    if (MapLevel* chosen = findNode(_levels, memory->levelNo); chosen && memory->maxLevel == highest)
+    if (MapLevel* chosen = findNode(_levels, memory->lastPlayedLevel); chosen && memory->maxLevel == highest)
         _currentLevel = chosen;
 }
 
@@ -373,7 +373,7 @@ bool Map::areAllLevelsWon() const
 
 void Map::onLevelPanelOpened()
 {
-    _playerGuidance->cancelFirstTimeTutorial();
+    _flow->cancelFirstTimeTutorial();
     removeHighlighting();
 }
 
@@ -382,7 +382,7 @@ void Map::onLevelPanelOpened()
 void Map::onScreenChange(const ScreenEvent& event)
 {
     if (event.screenName == ScreensMap::LIVE_OP_MAP_SCREEN)
-        memory.change().levelNo = memory.change().poiNo = 0;
+        memory.change().lastPlayedLevel = memory.change().lastPlayedPoi = 0;
     if (event.screenName != ScreensMap::GAME_SCREEN)
         return;
     const auto [levelNo, mode] = event.initObj.as<GameInit>();
@@ -391,8 +391,8 @@ void Map::onScreenChange(const ScreenEvent& event)
     MapMemory& place = memory.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);
     place.maxLevel = highestVisibleLevel();
-    place.poiNo = isHouse ? levelNo : 0;
-    place.levelNo = isHouse ? place.maxLevel : levelNo;
+    place.lastPlayedPoi = isHouse ? levelNo : 0;
+    place.lastPlayedLevel = isHouse ? place.maxLevel : levelNo;
 }
 
 void Map::onCheckAvailable()
@@ -422,7 +422,7 @@ void Map::onHighlightRequest(const MapEvent::Highlight& event)
     if (here.empty())
         return;
     removeHighlighting();
-    _playerGuidance->hideArrow();
+    _flow->hideArrow();
     _sheet->enabled = false;
     _highlightedLevels = here;
     const double delay = _camera->focus(here);
@@ -446,7 +446,7 @@ void Map::removeHighlighting()
     if (_levelsHighlighting)
         DisplayUtil::fade(*std::exchange(_levelsHighlighting, nullptr));
     if (wasDark)
-        later(ARROW_DELAY, [this] { _playerGuidance->restoreArrow(); });
+        later(ARROW_DELAY, [this] { _flow->restoreArrow(); });
 }
 
 int Map::fullTreasureZone() const
@@ -471,7 +471,7 @@ void Map::checkFullTreasure()
     const int due = fullTreasureZone();
     if (due == 0) {
         onCheckAvailable();
-        return _playerGuidance->onTreasuresOpened();
+        return _flow->onTreasuresOpened();
     }
     const MapChest* chest = this->chest(due);
     const bool hasToMove = chest && _sheet->haveToMove(chest->pos());
@@ -505,7 +505,7 @@ void Map::openTreasure()
 bool Map::canCharacterSpeak() const
 {
     constexpr Point GUIDE_CENTER_OFFSET{0, -50};
-    if (_playerGuidance->isBusy() || _camera->isMoving() || _isTreasurePanelOpen || _rewards->areCoinsFlying() ||
+    if (_flow->isBusy() || _camera->isMoving() || _isTreasurePanelOpen || _rewards->areCoinsFlying() ||
         isHighlightingLevels() || !_character->view())
         return false;
     const Point place = _character->view()->toGlobal(GUIDE_CENTER_OFFSET);

@@ -27,11 +27,11 @@ struct ScreenEvent;
 
 /// What is remembered of the player's place on the map while other screens are shown.
 struct MapMemory {
-    int lastShownMap = 0; // the number of the world that was shown last; 0 at first
-    int levelNo = 0;      // the level that was played last from here; 0 for none
-    int maxLevel = 0;     // the highest level that was visible when `levelNo` was played
-    int poiNo = 0;        // the house that was played last; 0 for none
-    int lockNo = 0;       // the next gate to open
+    int lastShownMap = 0;    // the number of the world that was shown last; 0 at first
+    int lastPlayedLevel = 0; // the level that was played last from here; 0 for none
+    int maxLevel = 0;        // the highest level that was visible when `lastPlayedLevel` was played
+    int lastPlayedPoi = 0;   // the house that was played last; 0 for none
+    int lockNo = 0;          // the next gate to open
     /// `MapFlow::checkFirstTimeTutorial` has not run since the launch, or since a new world was opened.
     bool isTutorialCheckDue = true;
     std::map<int, TouchSheet::MapPos> cameraPositions = {}; // by world
@@ -68,7 +68,7 @@ public:
     Container& layer() const { return *_layer; }
     MapCamera& camera() const { return *_camera; }
     MapCharacter& character() const { return *_character; }
-    MapFlow& flow() const { return *_playerGuidance; }
+    MapFlow& flow() const { return *_flow; }
 
     /// The areas that were occupied when the map was last updated.
     const OccupiedAreas& occupiedAreas() const { return *_occupiedAreas; }
@@ -125,7 +125,7 @@ private:
     std::unique_ptr<MapCharacter> _character;
     std::unique_ptr<MapCamera> _camera;
     std::unique_ptr<MapRewards> _rewards;
-    std::unique_ptr<MapFlow> _playerGuidance;
+    std::unique_ptr<MapFlow> _flow;
     std::unique_ptr<MapMerchant> _merchant;
     std::unique_ptr<OccupiedAreas> _occupiedAreas;
     Ref<MapLevelsHighlighting> _levelsHighlighting;

@@ -86,7 +86,7 @@ bool MapCamera::isGateReached() const
 bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
 {
     const MapMemory& place = Map::memory;
-    const int chosen = place.poiNo > 0 ? place.poiNo : place.levelNo;
+    const int chosen = place.lastPlayedPoi > 0 ? place.lastPlayedPoi : place.lastPlayedLevel;
     if (chosen != 0 && !tweened && _map.node(chosen))
         return showNode(_map.node(chosen), false);
     if (isGateReached())

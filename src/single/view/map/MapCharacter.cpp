@@ -302,7 +302,7 @@ void MapCharacter::showDialogue(Callback callBack)
         later(SPEECH_CHECK_INTERVAL, &MapCharacter::showDialogue, callBack);
         return;
     }
-    const int number = DialoguesModel::current().takeChargedDialogue();
+    const int number = DialoguesModel::current().takeNextDialogue();
     if (number == 0 || !clip || !clip->stage() || TutorialsModel::isTutorialDisplayed()) {
         if (callBack)
             callBack();

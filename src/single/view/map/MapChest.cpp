@@ -62,10 +62,10 @@ int MapChest::collectedKeys() const
 
 void MapChest::createChildren()
 {
-    _support = addChild(AssetsManager::current().createClipOrEmpty("MapChestSupport", "Rewards"));
-    _support->setLooping(false);
-    _support->jumpAndStop(_support->frameCount());
-    LayoutManager::position(_support.get(), "MapChest.support");
+    _pedestal = addChild(AssetsManager::current().createClipOrEmpty("MapChestSupport", "Rewards"));
+    _pedestal->setLooping(false);
+    _pedestal->jumpAndStop(_pedestal->frameCount());
+    LayoutManager::position(_pedestal.get(), "MapChest.support");
     _info = addChild(make<Container>());
     const LayoutParts parts(*_info, "MapChest");
     _key = parts.image("key", "mapChestKey");
@@ -75,7 +75,7 @@ void MapChest::createChildren()
 
 void MapChest::showChest()
 {
-    if (!_support)
+    if (!_pedestal)
         createChildren();
     if (_chest)
         _chest->dispose();
@@ -178,7 +178,7 @@ void MapChest::onDropped(const std::function<void()>& then)
 {
     SoundsManager& sounds = SoundsManager::current();
     sounds.playSound("useHummer");
-    _support->playFrom(1);
+    _pedestal->playFrom(1);
     tween(*_chest, HOP_TIME, {.y = _chest->y() - HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(HOP_ROTATION)})
         .repeat(1)
         .alternatingDirection();
@@ -187,7 +187,7 @@ void MapChest::onDropped(const std::function<void()>& then)
         .repeat(1)
         .alternatingDirection()
         .atStart([&sounds] { sounds.playSound("ebound"); });
-    later(_support->frameCount() / _support->frameRate(), [this, then] {
+    later(_pedestal->frameCount() / _pedestal->frameRate(), [this, then] {
         _info->setVisible(true);
         const Point middle = _info->bounds().center();
         tweenFrom(*_info, KEY_COUNTER_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut)

@@ -39,7 +39,7 @@ private:
     int _level = 0; // which of the zone's chests is shown, from 1; 0 for none
     int _neededKeys = 0;
     int _shownKeys = 0;
-    Ref<Clip> _support;
+    Ref<Clip> _pedestal;
     Ref<Image> _chest;
     Ref<Container> _info; // the picture of a key and the number of keys
     Ref<Image> _key;

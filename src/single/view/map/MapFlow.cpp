@@ -196,7 +196,7 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
     if (event.animationType == MapCharacterInit::FLY) {
         const IMapControl* next = getNextLevelForCharacter();
         MapMemory& place = Map::memory.change();
-        place.levelNo = place.poiNo = 0; // the guide no longer waits at the level that was played last
+        place.lastPlayedLevel = place.lastPlayedPoi = 0; // the guide no longer waits at the level that was played last
         character.fly(
             next, [queuePause = AutoPopController::current().pauseQueue()] {}, event.callBackType);
         if (_map.fullTreasureZone() != 0)

@@ -27,7 +27,7 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas
 {
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
-    _isCurrent = isCurrent;
+    _isAtCurrentLevel = isCurrent;
     _areSpread = false;
     if (most <= 0)
         return 0;
@@ -52,7 +52,7 @@ Point MapFriends::findFreePosition(OccupiedAreas& areas) const
     constexpr Rect PICTURE_TIP_AREA{1, 51, 90, 90}; // the area around the tip of the picture
     constexpr double DISTANCE_PENALTY = 0.004, MIN_Y = -144, MAX_Y = 36, Y_STEP = 18, X_STEP = 41;
     const Point beside = LayoutManager::askPoint("MapLevel.friend"),
-                usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
+                usual = _isAtCurrentLevel ? beside : LayoutManager::askPoint("MapLevel.myself");
     const Matrix toMap = parent()->matrix();
     const auto roomAt = [&toMap](const Rect& part, Point corner) {
         return toMap.boundsOf({corner.x + part.x, corner.y + part.y, part.width, part.height});
@@ -94,7 +94,7 @@ void MapFriends::toggleSpread()
         level.parent()->moveToTop(level); // otherwise its neighbours would cover the friends
     updateFrontFriends();
     const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
-    int step = _isCurrent ? 1 : 0;
+    int step = _isAtCurrentLevel ? 1 : 0;
     for (const Ref<MapFriend>& one : _friends)
         tween(*one, SPREAD_TIME, {.x = one->targetPos.x + shift * step++}, Ease::cubicIn);
 }

@@ -21,7 +21,7 @@ public:
 
 private:
     std::vector<Ref<MapFriend>> _friends; // the first one stands in front
-    bool _isCurrent = false;
+    bool _isAtCurrentLevel = false;
     bool _areSpread = false;
 
     Point findFreePosition(OccupiedAreas& areas) const;

@@ -198,7 +198,7 @@ void MapRewards::continueAfterLanding(bool isGate)
 {
     const AutoPopController::QueuePause queuePause = std::move(_queuePause);
     const MapLock* lock = _map.currentLock();
-    Map::memory.change().poiNo = 0;
+    Map::memory.change().lastPlayedPoi = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
         return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
                                           {.initObj = {lock->levelNo(), [this, map = Weak(&_map), queuePause] {

@@ -146,7 +146,7 @@ void GameScreen::dispose()
 
 void GameScreen::createChildren()
 {
-    _tileClips = std::make_unique<TileClips>();
+    _sharedTileClips = std::make_unique<TileClips>();
     _playground = addChild(make<Container>());
     _playground->setTouchable(false);
     _background = _playground->addChild(make<Background>(_dispatcher));
@@ -190,18 +190,18 @@ void GameScreen::createEndlessLevelBar()
         showUserBalance();
     };
     _endlessLevelBar = _topBar->addChild(
-        make<EglBar>(_dispatcher, EglBar::ScreenActions{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
-                                                        .showBarOnly =
-                                                            [this] {
-                                                                moveToTop(*_topBar);
-                                                                _topBar->moveToTop(*_endlessLevelBar);
-                                                                _game->setVisible(false);
-                                                            },
-                                                        .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
-                                                            showCoins(true);
-                                                            return *_userBalance;
-                                                        },
-                                                        .hideUserBalance = [showCoins] { showCoins(false); }}));
+        make<EglBar>(_dispatcher, EglBar::ScreenCallbacks{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
+                                                          .showBarOnly =
+                                                              [this] {
+                                                                  moveToTop(*_topBar);
+                                                                  _topBar->moveToTop(*_endlessLevelBar);
+                                                                  _game->setVisible(false);
+                                                              },
+                                                          .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
+                                                              showCoins(true);
+                                                              return *_userBalanceBar;
+                                                          },
+                                                          .hideUserBalance = [showCoins] { showCoins(false); }}));
     _endlessLevelBar->setActive(true);
 }
 
@@ -247,14 +247,14 @@ void GameScreen::removeChildrenOfLevel()
     _timeLeftBar = nullptr;
     _liveOpsBar = nullptr;
     _helpersBar = nullptr;
-    _userBalance = nullptr;
+    _userBalanceBar = nullptr;
     _flowersTime = nullptr;
     _blurImage = nullptr;
     _settingsBar = nullptr;
     _levelTools = nullptr;
     _areAllBarsHidden = false;
     SettingsBar::clearPanel();
-    _tileClips.reset();
+    _sharedTileClips.reset();
 }
 
 /// Activates the bars for this kind of level. The time for the level's chest only runs in normal levels.
@@ -405,7 +405,7 @@ void GameScreen::onResize()
     placeBar(_currentLevelBar.get(), "currentLevelBar");
     placeBar(_endlessLevelBar.get(), "eglBar");
     placeBar(_tasksBar.get(), "tasksBar");
-    LayoutManager::apply(_userBalance.get(), layoutPrefix() + "userBalance");
+    LayoutManager::apply(_userBalanceBar.get(), layoutPrefix() + "userBalance");
     placeBarBackgrounds();
     _topBar->setScale(scale);
     _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, DisplayUtil::notchOffset());
@@ -454,16 +454,16 @@ void GameScreen::placeHelpersBar()
 
 void GameScreen::showUserBalance()
 {
-    if ((_helpersBar->hasCost() || _hasFlyingCoins) == static_cast<bool>(_userBalance))
+    if ((_helpersBar->hasCost() || _hasFlyingCoins) == static_cast<bool>(_userBalanceBar))
         return;
-    if (_userBalance) {
-        DisplayUtil::fade(*std::exchange(_userBalance, nullptr), 0.15);
+    if (_userBalanceBar) {
+        DisplayUtil::fade(*std::exchange(_userBalanceBar, nullptr), 0.15);
         return;
     }
-    _userBalance = _topBar->addChild(make<UserBalanceBar>(_dispatcher));
-    _userBalance->name = "userBalance";
-    LayoutManager::apply(_userBalance.get(), layoutPrefix() + "userBalance");
-    tweenFrom(*_userBalance, 0.3, {.alpha = 0}, Ease::linear);
+    _userBalanceBar = _topBar->addChild(make<UserBalanceBar>(_dispatcher));
+    _userBalanceBar->name = "userBalance";
+    LayoutManager::apply(_userBalanceBar.get(), layoutPrefix() + "userBalance");
+    tweenFrom(*_userBalanceBar, 0.3, {.alpha = 0}, Ease::linear);
 }
 
 void GameScreen::restoreBars()

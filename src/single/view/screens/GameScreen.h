@@ -93,7 +93,7 @@ private:
     int _tapsBesideTiles = 0; // taps beside the tiles since the board has started
     int64_t _lastTapBesideTilesTime = 0;
 
-    std::unique_ptr<TileClips> _tileClips;
+    std::unique_ptr<TileClips> _sharedTileClips;
     Ref<Container> _playground, _topBar;
     Ref<Image> _topBarBackground, _boostersBackground;
     Ref<Background> _background;
@@ -107,7 +107,7 @@ private:
     Ref<TimeLeftBar> _timeLeftBar;
     Ref<LiveOpsBar> _liveOpsBar;
     Ref<HelpersBar> _helpersBar;
-    Ref<UserBalanceBar> _userBalance; // only while a booster has a price or coins fly to this bar
+    Ref<UserBalanceBar> _userBalanceBar; // only while a booster has a price or coins fly to this bar
     bool _hasFlyingCoins = false;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;

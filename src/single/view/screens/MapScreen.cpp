@@ -70,7 +70,7 @@ namespace {
 
 constexpr double VISIBLE_MAP_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
-constexpr double CURRENCIES_WIDTH = 768; // the width in which coins and lives are centred
+constexpr double CURRENCY_BARS_WIDTH = 768; // the width in which coins and lives are centred
 // The y coordinates in the pictures of the bars at which the map begins and ends.
 constexpr double MAP_TOP_IN_BAR = 150, MAP_BOTTOM_IN_BAR = 64;
 
@@ -253,9 +253,9 @@ void MapScreen::createBars()
     picture->setTouchable(false);
     if (const auto shape = HitAreasModel::current().getHitArea("mapBottomBar"))
         _bottomBar->addChild(make<HitArea>(shape)); // takes the touches that would reach the map behind the bar
-    _currencies = addChild(make<Container>());
-    LayoutManager::apply(_currencies->addChild(make<CoinsBar>()).get(), "MapScreen.coinsBar");
-    _livesBar = _currencies->addChild(make<LivesBar>());
+    _currencyBars = addChild(make<Container>());
+    LayoutManager::apply(_currencyBars->addChild(make<CoinsBar>()).get(), "MapScreen.coinsBar");
+    _livesBar = _currencyBars->addChild(make<LivesBar>());
     LayoutManager::apply(_livesBar.get(), "MapScreen.livesBar");
 }
 
@@ -264,7 +264,7 @@ void MapScreen::createButtons()
     _buttons = addChild(make<Container>());
     const LayoutParts parts(*_buttons, "MapBars");
     _storyButton = createButton("storyButton", [this] { openStory(0); });
-    _worldsButton = createButton("worldsButton", [this] { toWorldsScreen(); });
+    _worldsButton = createButton("worldsButton", [this] { openWorldsScreen(); });
     _dailyBonusButton = parts.add("dailyBonus", make<DailyBonusButton>());
     _giftsButton = createButton("giftsButton", onGiftsButton);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
@@ -297,8 +297,8 @@ void MapScreen::updateLayout()
     _bottomBar->setPosition((width - _bottomBar->width()) / 2, height + layoutPosition("bottomBarSupport").y);
     _touchSheet->setViewport({0, topBarsBottom(), width, _bottomBar->y() + MAP_BOTTOM_IN_BAR - topBarsBottom()},
                              scale.map * std::min(width, height) / VISIBLE_MAP_WIDTH);
-    _currencies->setScale(scale.buttons);
-    _currencies->setPosition((width - CURRENCIES_WIDTH * scale.buttons) / 2, DeviceUtil::notchOffset());
+    _currencyBars->setScale(scale.buttons);
+    _currencyBars->setPosition((width - CURRENCY_BARS_WIDTH * scale.buttons) / 2, DeviceUtil::notchOffset());
     positionButtons(scale.buttons);
     stackRightButtons();
     _settingsBar->placeInCorner(scale.buttons);
@@ -405,7 +405,7 @@ void MapScreen::onGiftsButton()
         Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
 }
 
-void MapScreen::toWorldsScreen()
+void MapScreen::openWorldsScreen()
 {
     Map::forgetPosition();
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);

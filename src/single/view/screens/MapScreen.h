@@ -49,7 +49,7 @@ private:
     Ref<TouchSheet> _touchSheet;
     Ref<Image> _topBar;
     Ref<Container> _bottomBar;
-    Ref<Container> _currencies; // coins and lives
+    Ref<Container> _currencyBars; // coins and lives
     Ref<Container> _buttons;
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
@@ -80,7 +80,7 @@ private:
     void onSubscriptionAward();
     void onNewStory();
     void openStory(int newPage);
-    void toWorldsScreen();
+    void openWorldsScreen();
     static void onLoginButton();
     static void onGiftsButton();
     void onAdButton();

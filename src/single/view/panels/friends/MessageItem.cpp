@@ -43,7 +43,7 @@ MessageItem::ButtonState MessageItem::buttonState() const
     const LangManager& texts = LangManager::current();
     if (helpers.isGiftAccepted(_requestId))
         return {"sendBackButton", texts.getLang("button_sendBack"),
-                helpers.canSendGiftBack(_requestId) ? &MessageItem::onSendBack : nullptr};
+                helpers.canSendGiftBack(_requestId) ? &MessageItem::onSendGiftBack : nullptr};
     if (helpers.maxReached(_gift))
         return {"maxReachedButton", texts.getLang("button_maxReached")};
     if (const int seconds = helpers.getCooldown(_gift))
@@ -79,7 +79,7 @@ void MessageItem::onAccept()
         ClaimFlight::flyLife(*_giftIcon);
 }
 
-void MessageItem::onSendBack()
+void MessageItem::onSendGiftBack()
 {
     HelpersModel::current().sendGiftBack(_requestId);
     updateButton();

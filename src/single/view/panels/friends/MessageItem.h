@@ -30,5 +30,5 @@ private:
     ButtonState buttonState() const;
     void updateButton();
     void onAccept();
-    void onSendBack();
+    void onSendGiftBack();
 };

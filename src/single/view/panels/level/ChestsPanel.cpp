@@ -113,7 +113,7 @@ void ChestsPanel::createChildren()
     createItems(parts);
     _continueButton =
         parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
-    setClaimEnabled(_openAmount == CHESTS);
+    setClaimEnabled(_openedChestCount == CHESTS);
     if (!_isClaimEnabled)
         promptForChoice();
     createDoubleCoinsButton(parts);
@@ -152,7 +152,7 @@ void ChestsPanel::createChests(const LayoutParts& parts)
         const std::string& item = order[static_cast<size_t>(i)];
         if (item != _victoryItem && ItemsModel::current().hasGotForLevel(item, _gameEnd.levelNo)) {
             chest.showAsOpened();
-            ++_openAmount;
+            ++_openedChestCount;
         }
     }
 }
@@ -236,7 +236,7 @@ void ChestsPanel::reportPurchase(int price) const
     StatsController& statistics = StatsController::current();
     statistics.setStatsData("levelNo", _gameEnd.levelNo);
     statistics.helperStat(
-        {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .includesDealInfo = true});
+        {.helper = "extra_chest" + std::to_string(_openedChestCount - 1), .cost = price, .includesDealInfo = true});
 }
 
 /// Offers coins to the player. When he has enough and has seen them land, the chest opens.
@@ -254,8 +254,8 @@ void ChestsPanel::waitForCurrency(int index, int price)
 
 void ChestsPanel::open(int index, const std::string& item)
 {
-    ++_openAmount;
-    ++_selectedNo;
+    ++_openedChestCount;
+    ++_choiceCount;
     if (isChestChoiceReported())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_gameEnd.levelNo));
     _rigSystem->usesItems(item, true);
@@ -296,7 +296,7 @@ void ChestsPanel::updateChests()
 {
     const Value prices = Context::config()["UNLOCK_CHEST_COST"];
     const size_t last = prices.size() == 0 ? 0 : prices.size() - 1;
-    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_selectedNo), last)].integer());
+    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_choiceCount), last)].integer());
     for (const Ref<PrizeChest>& chest : _chests) {
         if (!isMultipleChestsAvailable()) {
             chest->disableOpening();

@@ -50,8 +50,8 @@ private:
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleCoinsButton;
     Ref<InformationBar> _oddsBar;
-    int _selectedNo = 0; // number of chests opened on this panel
-    int _openAmount = 0; // number of open chests, including those of earlier attempts
+    int _choiceCount = 0;      // number of chests opened on this panel
+    int _openedChestCount = 0; // number of open chests, including those of earlier attempts
     bool _shouldShowTutorial = false;
     bool _isClaimEnabled = false;
     bool _isClaimRequested = false; // the player has tapped the claim button before the item has landed

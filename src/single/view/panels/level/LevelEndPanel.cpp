@@ -28,7 +28,7 @@ namespace {
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
 constexpr int LAST_REPORTED_LEVEL = 50;
 
-GameEndVO exampleEnd(const char* ending, int stars)
+GameEndVO exampleAttemptEnd(const char* ending, int stars)
 {
     const bool isWon = stars > 0;
     return {.levelNo = 7,
@@ -43,10 +43,10 @@ GameEndVO exampleEnd(const char* ending, int stars)
 }
 
 const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
-                                            {{"won", exampleEnd(GameModel::END_SUCCESS, 2)},
-                                             {"perfect", exampleEnd(GameModel::END_SUCCESS, 3)},
-                                             {"timeOut", exampleEnd(GameModel::END_TIMEOUT, 0)},
-                                             {"movesOut", exampleEnd(GameModel::END_MOVESOUT, 0)}}};
+                                            {{"won", exampleAttemptEnd(GameModel::END_SUCCESS, 2)},
+                                             {"perfect", exampleAttemptEnd(GameModel::END_SUCCESS, 3)},
+                                             {"timeOut", exampleAttemptEnd(GameModel::END_TIMEOUT, 0)},
+                                             {"movesOut", exampleAttemptEnd(GameModel::END_MOVESOUT, 0)}}};
 
 } // namespace
 

@@ -72,7 +72,7 @@ void LevelStartPanel::createChildren()
         LogUtil::log("There is no level", _levelNo);
         return Panel::close();
     }
-    _mode = level->mode;
+    _levelMode = level->mode;
     TutorialsModel::registerOrigin("levelStartPanel", *this);
     HelpersModel::current().restoreAllCosts();
     if (_levelNo > 1 && _levelNo <= LAST_REPORTED_LEVEL)
@@ -97,7 +97,7 @@ void LevelStartPanel::onOrientationChange()
     build(*level);
     _playButton->setTouchable(isPlayable);
     if (std::exchange(_hasArrow, false))
-        showArrow();
+        pointAtPlayButton();
 }
 
 void LevelStartPanel::build(const LevelVO& level)
@@ -191,11 +191,11 @@ void LevelStartPanel::onOpened()
         trigger(*PLAY_AGAIN_ITEM == "s" ? "as" : "ai");
     const int arrowLevel = static_cast<int>(Context::config()["PRE_LEVEL_TUTORIAL_ARROW_LEVEL"].integer());
     if (!TutorialsModel::isTutorialDisplayed() && !user.isLevelFinished(arrowLevel))
-        showArrow();
+        pointAtPlayButton();
     timer(TutorialsModel::isTutorialDisplayed() ? 400ms : 10ms, [this] { _playButton->setTouchable(true); });
 }
 
-void LevelStartPanel::showArrow()
+void LevelStartPanel::pointAtPlayButton()
 {
     _hasArrow = true;
     showArrowAt(*_playButton);
@@ -207,7 +207,8 @@ void LevelStartPanel::onPlay()
     PLAY_AGAIN_ITEM = "";
     close();
     AutoPopController::current().clearPendingEvents();
-    dispatcher->send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _mode}});
+    dispatcher->send(ScreenEvent::CHANGE_SCREEN,
+                     {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = _levelMode}});
 }
 
 void LevelStartPanel::close(std::function<void()> onClose)

@@ -41,7 +41,7 @@ public:
 private:
     int _levelNo = 0;
     int _difficulty = 0; // 0 for easy, 1 for medium, 2 for hard
-    std::string _mode;
+    std::string _levelMode;
     bool _hasArrow = false;
     Ref<Group> _difficultyCards;
     std::vector<Ref<PossibleItem>> _items;
@@ -55,7 +55,7 @@ private:
     void createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox);
 
     void onOpened();
-    void showArrow();
+    void pointAtPlayButton();
     void onPlay();
     void onCloseButton();
     void onMerchantGone() { close(); }

@@ -9,14 +9,14 @@ GateUnlockItem::GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind)
 {
     const auto find = [onFind = std::move(onFind), keyNo] { onFind(keyNo); };
     const LayoutParts parts(*this, "UnlockItem");
-    _support = parts.image("support", "panels/itemsSupport");
-    DisplayUtil::addTouchAction(*_support, {.onRelease = [find](Point) { find(); }});
+    _background = parts.image("support", "panels/itemsSupport");
+    DisplayUtil::addTouchAction(*_background, {.onRelease = [find](Point) { find(); }});
     _icon = addChild(make<KeyIcon>(parts.key("icon"), "items/key" + std::to_string(keyNo)));
     _foundMark = addChild(AssetsManager::current().createClipOrEmpty("GateItemMark", "Common"));
     _foundMark->setLooping(false);
     LayoutManager::apply(_foundMark.get(), parts.key("foundMark"));
     _findButton = parts.button("findButton", "panels/poiFindButton", "", find);
-    const Point middle = _support->bounds().center();
+    const Point middle = _background->bounds().center();
     setPivot(middle.x, middle.y);
 }
 
@@ -27,5 +27,5 @@ void GateUnlockItem::setSolved(bool isSolved)
     _foundMark->setVisible(isSolved);
     _foundMark->jumpAndStop(_foundMark->frameCount());
     _findButton->setVisible(!isSolved);
-    _support->setTouchable(!isSolved);
+    _background->setTouchable(!isSolved);
 }

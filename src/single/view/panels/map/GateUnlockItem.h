@@ -19,7 +19,7 @@ public:
 
 private:
     bool _isSolved = false;
-    Ref<Image> _support;
+    Ref<Image> _background;
     Ref<KeyIcon> _icon;
     Ref<Clip> _foundMark;
     Ref<Button> _findButton;

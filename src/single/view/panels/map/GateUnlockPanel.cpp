@@ -131,8 +131,8 @@ void GateUnlockPanel::createButton(const LayoutParts& parts)
     }
 }
 
-/// Resets the mark of the new key. If all keys are won, also hides the text about missing keys, the combined key and
-/// the buttons until the keys have been combined.
+/// Hides the tick of the key that was won last, so that it can appear with an animation. If this was the last missing
+/// key, also hides the text about missing keys, the combined key and the buttons until the keys have been combined.
 void GateUnlockPanel::prepareCelebration()
 {
     const auto isSolved = [](const Ref<GateUnlockItem>& key) { return key->solved(); };

@@ -48,7 +48,7 @@ bool PoiPanel::build(const Appearance& appearance)
     return true;
 }
 
-void PoiPanel::showArrowForBeginners(const DisplayObject& button, const char* lastLevelKey)
+void PoiPanel::pointAtButtonForBeginners(const DisplayObject& button, const char* lastLevelKey)
 {
     const int lastLevel = static_cast<int>(Context::config()[lastLevelKey].integer());
     if (_hasArrow || TutorialsModel::isTutorialDisplayed() || UserModel::current().isLevelFinished(lastLevel))

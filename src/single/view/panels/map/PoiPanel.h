@@ -31,7 +31,7 @@ protected:
 
     /// Shows an arrow at the button, unless a tutorial is running or the player has finished the level that the
     /// configuration names under `lastLevelKey`.
-    void showArrowForBeginners(const DisplayObject& button, const char* lastLevelKey);
+    void pointAtButtonForBeginners(const DisplayObject& button, const char* lastLevelKey);
 
 private:
     int _levelNo = 0;

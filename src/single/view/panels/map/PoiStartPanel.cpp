@@ -171,9 +171,9 @@ void PoiStartPanel::onOpened()
     VoiceLines::playStartCurrentSound();
     TutorialsModel::showTutorialForEvent({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
                                               if (panel)
-                                                  panel->showArrow();
+                                                  panel->pointAtPlayButton();
                                           }});
-    showArrow();
+    pointAtPlayButton();
 }
 
 // ---- unlimited time

@@ -47,7 +47,7 @@ private:
     void onItemsChange();
 
     void onOpened();
-    void showArrow() { showArrowForBeginners(*_playButton, "PRE_LEVEL_TUTORIAL_ARROW_LEVEL"); }
+    void pointAtPlayButton() { pointAtButtonForBeginners(*_playButton, "PRE_LEVEL_TUTORIAL_ARROW_LEVEL"); }
     void onBuyTime();
     void onWatchAd();
     void onPlay();

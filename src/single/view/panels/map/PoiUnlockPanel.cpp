@@ -57,7 +57,7 @@ void PoiUnlockPanel::onUserLoaded()
 void PoiUnlockPanel::onOpened()
 {
     if (!TutorialsModel::showTutorialForEvent({.trigger = "poiUnlockPanel"}))
-        showArrowForBeginners(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
+        pointAtButtonForBeginners(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
 }
 
 const UnlockPoiItem* PoiUnlockPanel::firstMissingItem() const

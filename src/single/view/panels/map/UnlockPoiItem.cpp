@@ -12,8 +12,8 @@ UnlockPoiItem::UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind)
             onFind(name);
     };
     const LayoutParts parts(*this, "UnlockPoiItem");
-    _support = parts.image("itemsSupport", "panels/itemsSupport");
-    DisplayUtil::addTouchAction(*_support, {.onRelease = [find](Point) { find(); }});
+    _background = parts.image("itemsSupport", "panels/itemsSupport");
+    DisplayUtil::addTouchAction(*_background, {.onRelease = [find](Point) { find(); }});
     parts.fittedImage("icon", "items/" + _item.name)->setTouchable(false);
     _label = parts.text("label", "");
     _foundMark = parts.image("foundMark", "panels/itemFoundMark");
@@ -29,5 +29,5 @@ void UnlockPoiItem::update()
     _foundMark->setVisible(_isSolved);
     _findButton->setVisible(!_isSolved);
     _label->setVisible(!_isSolved);
-    _support->setTouchable(!_isSolved);
+    _background->setTouchable(!_isSolved);
 }

@@ -27,7 +27,7 @@ private:
     const RequiredItem _item;
     const int _itemOffset;
     bool _isSolved = false;
-    Ref<Image> _support, _foundMark;
+    Ref<Image> _background, _foundMark;
     Ref<TextField> _label;
     Ref<Button> _findButton;
 };

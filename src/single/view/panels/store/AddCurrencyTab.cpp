@@ -80,7 +80,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
 {
     const ProductsModel& catalogue = ProductsModel::current();
     const bool isCash = currency == UserModel::CASH_CURRENCY;
-    _sale = catalogue.getSale(isCash ? ProductsModel::CASH_PANEL_TYPE : ProductsModel::COINS_PANEL_TYPE);
+    _saleName = catalogue.getSale(isCash ? ProductsModel::CASH_PANEL_TYPE : ProductsModel::COINS_PANEL_TYPE);
     const std::vector<const ProductVO*> products = isCash ? catalogue.cashProducts() : catalogue.coinsProducts();
     const bool isIos = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
     const size_t count = std::min(products.size(), isIos ? MAX_ROWS_IOS : MAX_ROWS);
@@ -117,7 +117,7 @@ void AddCurrencyTab::showMascot()
 void AddCurrencyTab::createDecorations()
 {
     const LayoutParts parts(*this, LayoutManager::keyForOrientation("AddCurrencyTab"));
-    for (const Decoration& each : decorationsOf(_sale))
+    for (const Decoration& each : decorationsOf(_saleName))
         if (LayoutManager::has(parts.key(each.layoutKey))) // a wide store has a canopy already
             parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
 }
@@ -125,7 +125,7 @@ void AddCurrencyTab::createDecorations()
 void AddCurrencyTab::showTween(double duration)
 {
     constexpr double DELAY = 1, SLIDE_TIME = 1;
-    for (const Decoration& each : decorationsOf(_sale)) {
+    for (const Decoration& each : decorationsOf(_saleName)) {
         DisplayObject* image = childByName(each.layoutKey);
         if (!image)
             continue;

@@ -8,12 +8,12 @@ public:
     explicit AddCurrencyTab(const std::string& currency);
 
     /// The name of the sale; "" if there is none.
-    const std::string& sale() const { return _sale; }
+    const std::string& sale() const { return _saleName; }
     void showMascot();
     void showTween(double duration) override;
 
 private:
-    std::string _sale;
+    std::string _saleName;
 
     void showValueTags();
     void createDecorations();

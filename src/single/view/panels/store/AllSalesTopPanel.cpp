@@ -71,8 +71,8 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
 {
     const bool isWide = AlignUtil::isLandscape();
     parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
-    _support = parts.frame("support", isWide ? "panels/purchaseTabSupport" : "panels/panelShopBack",
-                           LayoutManager::askRectangle(parts.key("support.grid")));
+    _background = parts.frame("support", isWide ? "panels/purchaseTabSupport" : "panels/panelShopBack",
+                              LayoutManager::askRectangle(parts.key("support.grid")));
     _rays = parts.image("glow2", isWide ? "rays" : "glow2");
     parts.image("lavri1", "lavri");
     parts.image("lavri2", "lavri");
@@ -87,7 +87,7 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
 
 void AllSalesTopPanel::extend(double height)
 {
-    _support->setHeight(_support->height() + height);
+    _background->setHeight(_background->height() + height);
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_rays.get(), _content.get(), _buyButton.get()})
         part->setY(part->y() + height / 2);
 }

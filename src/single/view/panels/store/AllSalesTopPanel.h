@@ -32,7 +32,7 @@ private:
 
     Mode _mode = Mode::NORMAL;
     std::string _productId;
-    Ref<NineSlice> _support;
+    Ref<NineSlice> _background;
     Ref<Image> _rays;
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // the views for the current mode

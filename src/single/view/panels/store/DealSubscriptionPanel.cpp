@@ -45,7 +45,8 @@ void DealSubscriptionPanel::onOrientationChange()
     removeEmptySpace();
 }
 
-/// On a wide stage, the daily benefits take the right half of the panel.
+/// A wide panel shows the daily benefits in its right half. Without benefits it needs no such half, so the upright
+/// layout is used on wide stages, too.
 std::string DealSubscriptionPanel::layout() const
 {
     const bool isSmall = SubscriptionModel::current().getAvailableSubscription().empty();

@@ -3,7 +3,8 @@
 #include "ui/Group.h"
 #include "view/panels/store/TimedOfferPanel.h"
 
-/// The progressive sale: coins, lives and boosters at a reduced price.
+/// Offers the product that `DealsModel` has reduced for this player, for a limited time: coins, lives and boosters
+/// together.
 class ProgressiveSalePanel : public TimedOfferPanel {
 public:
     ProgressiveSalePanel();

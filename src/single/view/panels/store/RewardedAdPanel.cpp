@@ -72,7 +72,7 @@ void RewardedAdPanel::fadeIn()
 
 void RewardedAdPanel::updateCloseButton()
 {
-    closeButton->setVisible(!AdMediationModel::current().isAdAppearing());
+    closeButton->setVisible(!AdMediationModel::current().isWaitingForAdToAppear());
 }
 
 void RewardedAdPanel::requestAd()

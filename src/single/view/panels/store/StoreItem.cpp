@@ -10,8 +10,8 @@ StoreItem::StoreItem(const std::string& layout, std::string productId)
     : _parts(*this, LayoutManager::keyForOrientation(layout)), _productId(std::move(productId))
 {
     // on a wide stage the rows have no frames, since they lie in a panel that has one
-    _support = _parts.frame("support", AlignUtil::isLandscape() ? "panels/giftSupport" : "panels/panelShopBack",
-                            LayoutManager::askRectangle(_parts.key("support.grid")));
+    _background = _parts.frame("support", AlignUtil::isLandscape() ? "panels/giftSupport" : "panels/panelShopBack",
+                               LayoutManager::askRectangle(_parts.key("support.grid")));
 }
 
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
@@ -24,7 +24,7 @@ void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled.reset(); // disabled rows are grey, not pale
     _buyButton->setEffects(effects);
-    const Ref<Quad> touchArea = addChild(make<Quad>(_support->width(), _support->height(), 0));
+    const Ref<Quad> touchArea = addChild(make<Quad>(_background->width(), _background->height(), 0));
     touchArea->setAlpha(0);
     _buyButton->container().addChildKeepingPosition(*touchArea);
     _buyButton->container().moveChild(*touchArea, 0);

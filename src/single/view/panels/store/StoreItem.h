@@ -37,7 +37,7 @@ private:
     std::string _price;
     bool _isPaying = false; // a payment is running, for this row or another one
     Timer _paymentDotsTimer;
-    Ref<DisplayObject> _support;
+    Ref<DisplayObject> _background;
 
     void setButtonEnabled(bool isEnabled);
 };

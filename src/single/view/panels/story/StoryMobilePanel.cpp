@@ -47,7 +47,7 @@ const EventsMap::Route<StoryMobilePanel> route{OpenPanelEvent::STORY_PANEL,
 constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
 constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // on an upright stage
-constexpr double MIN_PAGE_TURN_SWIPE = 100;       // a longer swipe turns the page
+constexpr double MIN_PAGE_TURN_SWIPE = 100;       // after a shorter swipe, the page slides back
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_OVERLAP = 25; // how far the picture reaches into the empty margin of the text
 constexpr double FRAME_WIDTH = 17;          // of the frame around a wide stage
@@ -177,7 +177,7 @@ void StoryMobilePanel::startStory()
     else
         startMusic();
     dispatcher->send(StoryEvent::START_STORY);
-    _playAnimation = !_init.fromButton;
+    _isTextAnimated = !_init.fromButton;
     const bool isReadAgain = !_init.callBack && UserModel::current().isMapFinished(LevelsModel::SELECTED_MAP);
     setCurrentStory(isReadAgain ? _firstPage : _lastStoryNo);
 }
@@ -219,7 +219,7 @@ void StoryMobilePanel::setCurrentStory(int number)
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_picture.get(), _text.get()})
         tweenFrom(*part, FADE_TIME, {.alpha = 0});
     updateLayout();
-    if (_playAnimation)
+    if (_isTextAnimated)
         writeText();
 }
 
@@ -341,12 +341,12 @@ void StoryMobilePanel::showFullText()
     _clickCount = 0;
     _text->setMask(nullptr);
     const bool isNewest = _currentStory == ProfileModel::current().storyNo();
-    if (_playAnimation && isNewest && _currentStory < _lastPage && isLastButOnePage(_currentStory)) {
+    if (_isTextAnimated && isNewest && _currentStory < _lastPage && isLastButOnePage(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
         _automaticNext = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;
     }
-    _playAnimation = false;
+    _isTextAnimated = false;
     if (ProfileModel::current().storyNo() == 1)
         closeAfterDelay();
 }
@@ -408,17 +408,17 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     if (!touch || _isPageSliding || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
-        _isSwiping = _isTap = Button::isPressable(*_background);
+        _isSwiping = _canBeTap = Button::isPressable(*_background);
         _swipeStart = touch->position;
         return;
     }
     const Point way = touch->position - _swipeStart;
-    _isTap = _isTap && way.length() < ScrollContainer::MIN_DRAG_DISTANCE;
+    _canBeTap = _canBeTap && way.length() < ScrollContainer::MIN_DRAG_DISTANCE;
     if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
         onSwipe(std::trunc(way.x));
     } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
         slideBack();
-        if (_isTap)
+        if (_canBeTap)
             onTap();
     }
 }

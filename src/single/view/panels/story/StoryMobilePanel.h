@@ -32,7 +32,7 @@ private:
     int _lastStoryNo = 0; // the newest page that the player has reached
     int _firstPage = 0, _lastPage = 0;
     int _currentStory = 0;
-    bool _playAnimation = false; // the text appears gradually, and the next page may follow automatically
+    bool _isTextAnimated = false; // the text appears gradually, and the next page may follow automatically
     bool _isClosed = false;
     bool _isLoadingCurtainShown = false;
     int _clickCount = 0; // taps since the whole text is visible
@@ -50,7 +50,7 @@ private:
     DelayedCall _tapIgnoreTimer; // taps are ignored until it ends
 
     bool _isSwiping = false;     // a finger moves the picture
-    bool _isTap = false;         // the touch has hardly moved so far
+    bool _canBeTap = false;      // the touch has hardly moved so far
     bool _isPageSliding = false; // a page is sliding out or in
     Point _swipeStart;
     DelayedCall _pageSlideInDelay; // until the next page slides in

@@ -357,15 +357,15 @@ void TutorialPanel::onMissedTap()
 {
     constexpr int MAX_REPORTED_TAPS = 3;
     const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
-    ++_clickNo;
+    ++_missedTapCount;
     if (Clock::current().seconds() < _closableFromTime) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
-    if (_isClosedByTap || (maxClicks > 0 && _clickNo > maxClicks))
+    if (_isClosedByTap || (maxClicks > 0 && _missedTapCount > maxClicks))
         return requestClose();
-    if (maxClicks == 0 && !_step.countClicksKey.empty() && _clickNo <= MAX_REPORTED_TAPS)
-        FunnelController::funnel(_step.countClicksKey + std::to_string(_clickNo));
+    if (maxClicks == 0 && !_step.countClicksKey.empty() && _missedTapCount <= MAX_REPORTED_TAPS)
+        FunnelController::funnel(_step.countClicksKey + std::to_string(_missedTapCount));
     restartReadingTime();
 }
 

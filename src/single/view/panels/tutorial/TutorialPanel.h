@@ -26,7 +26,7 @@ private:
     Ref<Container> _message;
     bool _isClosedByTap = false;  // a tap anywhere closes the panel
     double _closableFromTime = 0; // in seconds; earlier taps don't close the panel
-    int _clickNo = 0;             // taps outside the highlights
+    int _missedTapCount = 0;      // taps outside the highlights
 
     void appear();
     void setTransition(bool isSilent);
