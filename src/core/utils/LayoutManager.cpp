@@ -141,7 +141,11 @@ void LayoutManager::roundParameters(DisplayObject& target)
 
 std::string LayoutManager::keyForOrientation(std::string_view view)
 {
-    return std::string(view) + (AlignUtil::isLandscape() ? "" : "_Portrait");
+    constexpr double MIN_PHONE_RATIO = 1.9; // of width and height; a stage of 16:9 shows the normal layout well
+    const std::string normal(view), phone = normal + "_Phone";
+    if (!AlignUtil::isLandscape())
+        return normal + "_Portrait";
+    return AlignUtil::STAGE_WIDTH >= MIN_PHONE_RATIO * AlignUtil::STAGE_HEIGHT && has(phone) ? phone : normal;
 }
 
 void LayoutManager::positionChildren(const Container& view, const std::string& layout)
