@@ -155,7 +155,7 @@ void PurchasePanel::build()
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
     _title->setTouchable(false);
-    if (_isLivesTab) // beside the title of the coins stands the guide
+    if (_isLivesTab) // the title for coins leaves room for the guide
         AlignUtil::center(_tab, _title.get());
     closeButton = LayoutParts(*this, _layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
