@@ -411,7 +411,9 @@ TEST_F(TutorialsModelTest, the_highlight_of_the_next_level_cuts_through_no_butto
         ASSERT_TRUE(panel()) << width << "x" << height;
         const Rect light = panel()->initObj.as<TutorialInit>().step.bubbles.front().bounds;
         for (const Button* button : buttons) {
-            const Rect place = button->bounds(Context::stage()), highlighted = intersect(light, place);
+            // the bounds include the button's badge, which may be hidden and reach beyond the screen
+            const Rect place = intersect(button->bounds(Context::stage()), AlignUtil::stageRect()),
+                       highlighted = intersect(light, place);
             EXPECT_TRUE(highlighted.isEmpty() || highlighted.height > place.height - 1)
                 << button->name << " on " << width << "x" << height;
         }

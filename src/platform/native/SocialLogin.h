@@ -49,7 +49,7 @@ public:
     };
 
     virtual bool isSupported() const = 0;
-    virtual void start() = 0;
+    virtual void startSdk() = 0;
     /// Tokens of the current login. A limited login only has an authentication token.
     virtual std::optional<Token> accessToken() const = 0;
     virtual std::optional<Token> authenticationToken() const = 0;

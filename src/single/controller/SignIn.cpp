@@ -39,7 +39,7 @@ void SignIn::startFacebookAPI()
     SocialLogin& network = SocialLogin::current();
     if (!network.isSupported())
         return;
-    network.start();
+    network.startSdk();
     if (const auto token = network.accessToken())
         _lastLogin = {token->userId, token->text};
     onPlayerActivated();

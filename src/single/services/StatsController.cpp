@@ -373,7 +373,7 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
 void StatsController::levelItemDrop(const ItemDrop& drop)
 {
     report("level_item_drop", Value::record({{"level_id", currentContext().levelNo},
-                                             {"treasure_number", drop.chestNumber},
+                                             {"treasure_number", drop.treasureNo},
                                              {"r_type", drop.rewardType},
                                              {"easy_treasure_time", drop.isTreasureTime},
                                              {"easy_long_time", drop.isLongTime},

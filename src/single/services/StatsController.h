@@ -87,7 +87,7 @@ public:
     void helperStat(const HelperUse& use);
     void itemTransactionStat(const std::string& itemId, int cost, int amount);
     struct ItemDrop {
-        int chestNumber = 0;
+        int treasureNo = 0;
         std::string rewardType;
         // the reasons why the item was easy to get
         bool isTreasureTime = false, isLongTime = false, isTotalPass = false;

@@ -42,7 +42,7 @@ public:
     }
 
     bool isSupported() const override { return true; }
-    void start() override
+    void startSdk() override
     {
         const auto savedLogin = Files::current().writableFolder.read(LOGIN_FILE);
         if (!savedLogin)

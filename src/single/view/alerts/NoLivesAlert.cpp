@@ -17,8 +17,8 @@ static const EventsMap::Route<NoLivesAlert> route{
     OpenAlertEvent::NO_LIVES_ALERT,
     {{""},
      {"film", {}, [] {
-          const Value film = Value::record({{"name", AdMediationModel::AD_NO_LIVES}});
-          const Value profile = Value::record({{"placements", Value::list({film})}});
+          const Value placement = Value::record({{"name", AdMediationModel::AD_NO_LIVES}});
+          const Value profile = Value::record({{"placements", Value::list({placement})}});
           AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
       }}}};
 

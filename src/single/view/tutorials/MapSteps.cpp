@@ -110,6 +110,7 @@ void preparePathStep(TutorialVO& step)
     Map* map = MapScreen::shownMap();
     if (!map || !map->node(4))
         return;
+    scrollToNode(map->node(3));
     map->setTouchable(false);
     step.disablerAlpha = 0;
     TutorialStep::highlight(step, {{.bounds = AlignUtil::stageRect()}});

@@ -15,8 +15,8 @@ static const EventsMap::Route<RewardedAdPanel> route{
     {{"",
       {.placement = AdMediationModel::AD_COINS},
       [] {
-          const Value film = Value::record({{"name", AdMediationModel::AD_COINS}, {"adshow", true}});
-          const Value profile = Value::record({{"placements", Value::list({film})}});
+          const Value placement = Value::record({{"name", AdMediationModel::AD_COINS}, {"adshow", true}});
+          const Value profile = Value::record({{"placements", Value::list({placement})}});
           AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
           DebugCommands::current().run("consent silent");
       }}},
