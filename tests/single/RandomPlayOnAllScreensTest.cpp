@@ -349,7 +349,9 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         const std::string network = lastNetwork;
         loadRecord();
         constexpr const char* WAYS[] = {"rotated", "opened again", "started again"};
-        const int way = turn % 3;
+        // A restart shows the world of the next level, whichever world was shown before.
+        const bool canRestart = MapScreen::shownMap()->mapNo() == UserModel::current().maxMap();
+        const int way = turn % (canRestart ? 3 : 2);
         random.addNote(WAYS[way]);
         const auto restart = [&] {
             begin();
