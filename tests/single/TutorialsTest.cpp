@@ -132,6 +132,15 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
                 EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slotsBounds()).isEmpty()) << number;
     }
 
+    /// Checks that everything to which the tutorial's arrows point is on the screen, and not behind the message.
+    static void checkArrowTargets(const TutorialPanel& tutorial)
+    {
+        const Rect message = tutorial.childByName("tutorialMessage")->bounds(Context::stage());
+        for (const auto& arrow : stepOf(tutorial).arrows)
+            EXPECT_TRUE(AlignUtil::stageRect().contains(arrow.position) && !message.contains(arrow.position))
+                << "an arrow points to " << arrow.position.x << ", " << arrow.position.y;
+    }
+
     /// Checks that the message of a tutorial about a panel is on the screen, and that it covers neither the highlights
     /// nor a text of the panel. Labels of buttons don't count, since only highlighted buttons can be tapped.
     static void checkMessagePlace(const TutorialPanel& tutorial)
@@ -181,6 +190,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
             return;
         checkArrowsAndSigns();
         checkMessagePlace(tutorial);
+        checkArrowTargets(tutorial);
         const std::string before = describeGame();
         const Point sentence = textCenter(tutorial);
         const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
@@ -222,12 +232,17 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
             break;
         case Reaction::ROTATES_DEVICE:
-            Window::current().resize(Window::current().height(), Window::current().width());
+            for (int rotations = 0; rotations < 2; ++rotations) {
+                Window::current().resize(Window::current().height(), Window::current().width());
+                run->play(0.2);
+                if (const TutorialPanel* rotated = MapPlayer::shownTutorial()) {
+                    checkMessagePlace(*rotated);
+                    checkArrowTargets(*rotated);
+                }
+            }
             break;
         }
         run->play(0.2);
-        if (const TutorialPanel* rotated = MapPlayer::shownTutorial(); rotated && deed == Reaction::ROTATES_DEVICE)
-            checkMessagePlace(*rotated);
         const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOptional;
         if (deed == Reaction::ROTATES_DEVICE || !isClosedByTap) {
             EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it must stay open";

@@ -111,7 +111,6 @@ void preparePathStep(TutorialVO& step)
     if (!map || !map->node(4))
         return;
     scrollToNode(map->node(3));
-    map->camera().setFocusTo(false); // the path may be out of view after the device was rotated
     map->setTouchable(false);
     step.disablerAlpha = 0;
     TutorialStep::highlight(step, {{.bounds = AlignUtil::stageRect()}});
