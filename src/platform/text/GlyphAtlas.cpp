@@ -100,7 +100,7 @@ const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, ui
         place = found;
     }
     if (place->page)
-        place->page->lastUse = ++_uses;
+        place->page->lastUse = ++_useCount;
     return place->picture;
 }
 
@@ -111,11 +111,11 @@ GlyphAtlas::Entry* GlyphAtlas::find(const Key& key)
         return &found->second;
     if (_canPostponeGlyphs && _pixelsDrawnInFrame >= MAX_PIXELS_PER_FRAME)
         return nullptr;
-    Entry drawn = draw(key);
+    Entry drawn = drawGlyph(key);
     return &_entries.emplace(key, std::move(drawn)).first->second;
 }
 
-GlyphAtlas::Entry GlyphAtlas::draw(const Key& key)
+GlyphAtlas::Entry GlyphAtlas::drawGlyph(const Key& key)
 {
     const Style& style = _styles[key.styleId];
     const float shift = key.subpixelStep == 0 ? 0 : static_cast<float>(key.subpixelStep) / style.subpixelSteps;

@@ -62,7 +62,7 @@ void LiveOpsCalendar::loadData(const Value& source)
     if (!source.has("liveOps"))
         return;
     _allOps.clear();
-    _active.clear();
+    _activeOps.clear();
     _joiningEventIds.clear();
     const Value records = source["liveOps"];
     for (const Value& record : records.items())
@@ -112,7 +112,7 @@ void LiveOpsCalendar::addEvent(const Ref<LiveOpVO>& op)
 
 void LiveOpsCalendar::updateActiveOps()
 {
-    _active = getActiveOpsByType();
+    _activeOps = getActiveOpsByType();
     updateSO();
 }
 
@@ -177,12 +177,12 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
 
 void LiveOpsCalendar::tick()
 {
-    if (_active.empty() || ScreensManager::current().isChanging())
+    if (_activeOps.empty() || ScreensManager::current().isChanging())
         return;
-    for (const Ref<LiveOpVO>& op : Ops(_active)) {
+    for (const Ref<LiveOpVO>& op : Ops(_activeOps)) {
         if (!op->isInactiveStarted())
             continue;
-        std::erase(_active, op);
+        std::erase(_activeOps, op);
         if (isEndPanelDue(*op)) // otherwise `checkEventProgress` reports the end
             sendStat(op->event_id, "end", false);
         if (canShowEndPanel(op->event_id))
@@ -294,7 +294,7 @@ bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
         return false;
     return op.isCounter() ? MapMerchantModel::current().farFromTheEndLevel()
                           : LiveOpsPictures::areLoaded(op) && LiveOpsPictures::isMapOnDevice(op) &&
-                                LangManager::current().hasLang(op.titleKey());
+                                LangManager::current().hasText(op.titleKey());
 }
 
 void LiveOpsCalendar::liveOpsStartEvent(int eventId)

@@ -54,8 +54,8 @@ void SubscriptionModel::loadData(const Value& table)
     for (const Value& row : table["awards"].items())
         if (const auto benefit = fromValue<SubscriptionAwardVO>(row); benefit.enabled)
             _benefits[benefit.id] = benefit;
-    _coinsDropNo = static_cast<int>(table["coinsDrop"].integer());
-    _livesDropNo = static_cast<int>(table["livesDrop"].integer());
+    _fallingCoinCount = static_cast<int>(table["coinsDrop"].integer());
+    _fallingLifeCount = static_cast<int>(table["livesDrop"].integer());
 }
 
 void SubscriptionModel::setActive(const Value& subscription)
@@ -78,7 +78,7 @@ void SubscriptionModel::setActive(const Value& subscription)
 /// Gives no gift, because only the server knows whether one is due.
 void SubscriptionModel::resume(int64_t end)
 {
-    _end = _benefits.empty() ? 0 : end;
+    _subscriptionEndTime = _benefits.empty() ? 0 : end;
     if (isActive())
         applyBenefits();
     tick();
@@ -86,7 +86,7 @@ void SubscriptionModel::resume(int64_t end)
 
 void SubscriptionModel::setEndTime(int64_t end)
 {
-    _end = end;
+    _subscriptionEndTime = end;
     StorageManager::current().getUserData().set(END_KEY, end);
     StorageManager::current().flushData();
 }
@@ -94,7 +94,7 @@ void SubscriptionModel::setEndTime(int64_t end)
 void SubscriptionModel::onSubscriptionBought(const ProductVO& product)
 {
     if (isActive()) {
-        setEndTime(_end + product.award.subscription);
+        setEndTime(_subscriptionEndTime + product.award.subscription);
         return tick();
     }
     setActive(
@@ -150,15 +150,15 @@ void SubscriptionModel::giveDailyAward() const
 
 int SubscriptionModel::expireTme() const
 {
-    return static_cast<int>(ServerClock::current().secondsUntil(_end));
+    return static_cast<int>(ServerClock::current().secondsUntil(_subscriptionEndTime));
 }
 
 void SubscriptionModel::tick()
 {
-    if (_end == 0)
+    if (_subscriptionEndTime == 0)
         return;
     if (!isActive()) {
-        _end = 0;
+        _subscriptionEndTime = 0;
         _hasUnlimitedLamp = false;
         _coinsMultiplier = 1;
     }

@@ -64,7 +64,7 @@ std::string reportLine(const char* label, const T& value)
 
 void storePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction, bool leadsToWin)
 {
-    board.setWay(prediction.way);
+    board.setWinningMoves(prediction.way);
     PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + prediction.traceInfo;
     PredictionLevelSystem::rigInfo =
         joinReportLines(reportLine("Rig Mode: ", PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode)),
@@ -102,7 +102,7 @@ bool PredictionLevelSystem::checkEasyModeCandidate(const CurrentAttempt& current
     const LevelVO* level = LevelsModel::current().getLevel(current.levelNo);
     const RigSegmentVO* segment =
         level && level->rigEnabled ? RigTables::getSegment(*level, current.mode, current.task) : nullptr;
-    return segment && isEasyModeDue(*segment, current.earlier);
+    return segment && isEasyModeDue(*segment, current.earlierAttempts);
 }
 
 bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt)
@@ -132,7 +132,7 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAtte
         rigModeStats = joinReportLines("rigEnabled = 0");
         return notifyRigInfoChange();
     }
-    const AttemptVO& attempt = current.earlier;
+    const AttemptVO& attempt = current.earlierAttempts;
     const LevelResultVO* result = UserModel::current().user()->level(current.levelNo);
     const int runAttempt = 1 + (result ? result->sessionFails : 0);
     const auto counts =
@@ -236,7 +236,7 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
         reason = reportLine("Tiles less then ", *RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES);
     else {
-        const int attempt = current.earlier.fails + 1;
+        const int attempt = current.earlierAttempts.fails + 1;
         const auto band = std::ranges::find_if(segment->reshuffleAttempts, [attempt](const RigReshuffleAttemptVO& one) {
             return MathUtil::inFullRangeArray(attempt, one.range);
         });

@@ -46,7 +46,7 @@ MapOffers::MapOffers()
 {
     _subscriptionTimeUnit = LayoutParts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onProductPaid);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
     listen(dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &MapOffers::update);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapOffers::update);
@@ -54,7 +54,7 @@ MapOffers::MapOffers()
     update();
 }
 
-void MapOffers::arrange(double maxHeight)
+void MapOffers::arrangeButtons(double maxHeight)
 {
     const double gap = AlignUtil::isLandscape() ? BUTTON_GAP_ON_WIDE_STAGE : BUTTON_GAP;
     setVerticalGap(gap);
@@ -69,7 +69,7 @@ bool MapOffers::isSubscriptionOffered()
            UserModel::current().maxCompletedLevel() < ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL;
 }
 
-void MapOffers::onPaid()
+void MapOffers::onProductPaid()
 {
     timer(100ms, &MapOffers::update); // `SetupMap::IS_BUYER`, which hides the offer, is set shortly after this event
 }

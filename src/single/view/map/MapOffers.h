@@ -11,7 +11,7 @@ public:
 
     void update();
     /// Arranges the buttons in columns of at most this height. They stand closer together if the stage is wide.
-    void arrange(double maxHeight);
+    void arrangeButtons(double maxHeight);
     /// A subscriber's daily gift falls out of this button.
     DisplayObject& subscriptionButton() const { return *_subscription; }
 
@@ -22,5 +22,5 @@ private:
 
     static bool isSubscriptionOffered();
     void showTexts();
-    void onPaid();
+    void onProductPaid();
 };

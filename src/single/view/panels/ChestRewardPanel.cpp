@@ -168,7 +168,7 @@ void ChestRewardPanel::onClaim()
 {
     setTouchable(false);
     close();
-    claim();
+    claimReward();
     ClaimFlight::flyRewards(*_rewards);
     PopUpManager::current().removeBackgroundScreenForced();
 }

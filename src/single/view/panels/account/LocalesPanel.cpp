@@ -56,8 +56,8 @@ void LocalesPanel::updateTexts()
         return;
     const std::string& locale = _items[static_cast<size_t>(chosen)]->locale();
     const LangManager& texts = LangManager::current();
-    txtTitle->setText(texts.getLangForLocale(locale, "panel_locales_title"));
-    _selectButton->setLabel(texts.getLangForLocale(locale, "button_select"));
+    txtTitle->setText(texts.getTextForLocale(locale, "panel_locales_title"));
+    _selectButton->setLabel(texts.getTextForLocale(locale, "button_select"));
 }
 
 void LocalesPanel::onSelect()

@@ -20,7 +20,7 @@ private:
     void build();
     void createRewards(const LayoutParts& parts);
 
-    void onOpened();
+    void onPanelOpened();
     void onPlay();
     void onCloseButton();
 };

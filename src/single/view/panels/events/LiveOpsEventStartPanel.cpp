@@ -59,11 +59,11 @@ void LiveOpsEventStartPanel::showTime()
         _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut()));
 }
 
-void LiveOpsEventStartPanel::onOpened()
+void LiveOpsEventStartPanel::onPanelOpened()
 {
     if (!_isEventUnavailable)
         VoiceLines::playStartCurrentSound();
-    LiveOpPanel::onOpened();
+    LiveOpPanel::onPanelOpened();
 }
 
 void LiveOpsEventStartPanel::onPlay()

@@ -51,10 +51,10 @@ void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const LayoutParts& p
     createRewards(parts, showsRewards && level ? level->rewards : Value(), 140);
 }
 
-void LiveOpsLevelStartPanel::onOpened()
+void LiveOpsLevelStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
-    LiveOpPanel::onOpened();
+    LiveOpPanel::onPanelOpened();
 }
 
 void LiveOpsLevelStartPanel::onPlay()

@@ -182,8 +182,8 @@ void InviteFriendsPanel::onSelectAll()
 
 void InviteFriendsPanel::updatePageButtons()
 {
-    _leftButton->setEnabledOrGrey(_list->scroll() > 0);
-    _rightButton->setEnabledOrGrey(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
+    _leftButton->setEnabledOrGreyedOut(_list->scroll() > 0);
+    _rightButton->setEnabledOrGreyedOut(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
 }
 
 void InviteFriendsPanel::turnPage(int direction)

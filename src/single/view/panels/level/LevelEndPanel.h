@@ -31,7 +31,7 @@ private:
     void createGoals(const LayoutParts& parts);
     void createItems(const LayoutParts& parts, const LevelVO& level);
 
-    void onOpened();
+    void onPanelOpened();
     void flyInStar(int star);
     void onTryAgain();
     void reportFunnelStep(const char* step) const;

@@ -54,7 +54,7 @@ private:
     void createDifficultyCards(const DisplayObject& itemsBox, bool isAllCollected);
     void createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox);
 
-    void onOpened();
+    void onPanelOpened();
     void pointAtPlayButton();
     void onPlay();
     void onCloseButton();

@@ -52,7 +52,7 @@ void PoiEndPanel::createChildren()
     createKey(parts);
     createMascot(parts, poi->map);
     createButton(parts);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiEndPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiEndPanel::onPanelOpened);
     announceContentReady();
 }
 
@@ -91,7 +91,7 @@ void PoiEndPanel::createButton(const LayoutParts& parts)
     button->addShadow();
 }
 
-void PoiEndPanel::onOpened()
+void PoiEndPanel::onPanelOpened()
 {
     if (_isWon)
         SoundsManager::current().playSound("poiComplete");

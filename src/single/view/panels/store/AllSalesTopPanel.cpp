@@ -85,7 +85,7 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
     _goodsArea->setAlpha(0);
 }
 
-void AllSalesTopPanel::extend(double height)
+void AllSalesTopPanel::increaseHeight(double height)
 {
     _background->setHeight(_background->height() + height);
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_rays.get(), _content.get(), _buyButton.get()})
