@@ -89,6 +89,7 @@ Ref<DisplayObject> Panel::createFramePart(const std::string& layout, const std::
 
 void Panel::resizeBackground(const std::string& entry)
 {
+    _openTransition.finish(); // the animation would end at the old position
     LayoutManager::scale(support.get(), entry);
     PopUpManager::current().positionPanel(*this);
 }
