@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int GLYPH_SPACING = 1; // pixels between glyphs, so that interpolation does not mix neighbours
-constexpr int MAX_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
+constexpr int MAX_GLYPH_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
 constexpr float SUBPIXEL_BLUR_LIMIT = 1;        // glyphs with at least this blur need no subpixel positions
 constexpr size_t MAX_PIXELS_PER_FRAME = 16'000; // pixels that are drawn in one frame at most, if texts can wait
 constexpr size_t MIN_PIXELS_PER_GLYPH = 500;    // even the smallest glyph counts as so many drawn pixels
@@ -121,7 +121,7 @@ GlyphAtlas::Entry GlyphAtlas::drawGlyph(const Key& key)
     const float shift = key.subpixelStep == 0 ? 0 : static_cast<float>(key.subpixelStep) / style.subpixelSteps;
     const GlyphImage image = key.face->drawGlyph(key.glyph, style.glyphStyle, shift);
     _pixelsDrawnInFrame += image.opacity.size() + MIN_PIXELS_PER_GLYPH;
-    if (image.opacity.empty() || std::max(image.width, image.height) > MAX_IMAGE_SIZE)
+    if (image.opacity.empty() || std::max(image.width, image.height) > MAX_GLYPH_IMAGE_SIZE)
         return {};
     int x = 0, y = 0;
     Page& page = reserveSpace(image.width, image.height, x, y);

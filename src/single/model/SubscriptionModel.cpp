@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int HOUR = 3600, DAY = 24 * HOUR;
+constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR;
 
 const DataReaders::TablesReader tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
@@ -36,7 +36,9 @@ const DataReaders::PlayerReader player{
 int offeredSubscriptionDays()
 {
     const auto products = ProductsModel::current().subscriptionProducts();
-    return products.empty() ? 0 : static_cast<int>(std::lround(products.front()->award.subscription / double{DAY}));
+    return products.empty()
+               ? 0
+               : static_cast<int>(std::lround(products.front()->award.subscription / double{SECONDS_PER_DAY}));
 }
 
 } // namespace
@@ -100,7 +102,7 @@ void SubscriptionModel::onSubscriptionBought(const ProductVO& product)
     setActive(
         Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].integer()},
                        {"cooldown", 0},
-                       {"gifts", product.award.subscription / DAY}}));
+                       {"gifts", product.award.subscription / SECONDS_PER_DAY}}));
 }
 
 /// Shows the daily gift if the map is open. Otherwise the map does that when it opens.
@@ -174,9 +176,9 @@ SubscriptionModel::TimeLeft SubscriptionModel::timeLeft() const
         return {std::to_string(count),
                 StringUtil::trim(LangManager::current().getLang(count == 1 ? one : several, ""))};
     };
-    if (const int days = left / DAY; days > 0)
+    if (const int days = left / SECONDS_PER_DAY; days > 0)
         return inUnits(days, "panel_allsales_day", "panel_allsales_days");
-    if (left >= HOUR)
-        return inUnits((left + HOUR / 2) / HOUR, "panel_allsales_hour", "panel_allsales_hours");
+    if (left >= SECONDS_PER_HOUR)
+        return inUnits((left + SECONDS_PER_HOUR / 2) / SECONDS_PER_HOUR, "panel_allsales_hour", "panel_allsales_hours");
     return {StringUtil::formatTime(left)};
 }

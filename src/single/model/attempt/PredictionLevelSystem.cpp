@@ -19,8 +19,8 @@ static const DataReaders::TuningReader tuning{[](const Value& data) { PredictPai
 namespace {
 
 constexpr int CHESTS_PER_LEVEL = 3;
-constexpr double HOUR = 3600;
-constexpr int64_t MINUTE = 60;
+constexpr double SECONDS_PER_HOUR = 3600;
+constexpr int64_t SECONDS_PER_MINUTE = 60;
 
 bool areAllChestsOpen(int levelNo)
 {
@@ -113,7 +113,9 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
         return false;
     const RigEasyModeVO& rule = *segment.easyMode;
     const auto [sinceFirst, sinceLast] = secondsSinceFirstAndLastAttempt(attempt);
-    const auto isOver = [](int64_t seconds, double hours) { return static_cast<double>(seconds) >= hours * HOUR; };
+    const auto isOver = [](int64_t seconds, double hours) {
+        return static_cast<double>(seconds) >= hours * SECONDS_PER_HOUR;
+    };
     return attempt.fails >= rule.failedAttempts ||
            (isOver(sinceFirst, rule.hoursAfterFirstAttempt) && isOver(sinceLast, rule.hoursAfterLastAttempt) &&
             attempt.fails >= rule.failedAttempts2) ||
@@ -162,8 +164,8 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAtte
     rigModeStats =
         joinReportLines(reportLine("Ses Rig Mode: ", getRigNameBy(wanted)), reportLine("Difficulty: ", segment->name),
                         reportLine("Chance Name: ", draw.name), reportLine("Chance No: ", draw.chance), counts,
-                        reportLine("Since F At: ", sinceFirst / MINUTE) + " min",
-                        reportLine("Since L At: ", sinceLast / MINUTE) + " min");
+                        reportLine("Since F At: ", sinceFirst / SECONDS_PER_MINUTE) + " min",
+                        reportLine("Since L At: ", sinceLast / SECONDS_PER_MINUTE) + " min");
     notifyRigInfoChange();
 }
 

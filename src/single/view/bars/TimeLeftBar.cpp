@@ -17,7 +17,7 @@ namespace {
 
 constexpr double FULL_BAR_PROGRESS = 300;
 constexpr int COMPLETE_PERCENT = 100;
-constexpr Color GOLD_GLOW = 0xffff81;
+constexpr Color WON_KEY_GLOW_COLOR = 0xffff81;
 // Frames of the clip "PoiKeyWin" between which the coins are counted.
 constexpr int COIN_COUNT_START_FRAME = 70, COIN_COUNT_END_FRAME = 114;
 
@@ -131,7 +131,7 @@ void TimeLeftBar::addKeyIcon(int poi)
     const Ref<KeyIcon> key = addChild(make<KeyIcon>("TimeLeftBar.icon", "items/key" + std::to_string(poi)));
     key->setWon(false);
     _keyIcon = key;
-    _keyIcon->setFilter(make<GlowFilter>(GOLD_GLOW, 1, 4, 2));
+    _keyIcon->setFilter(make<GlowFilter>(WON_KEY_GLOW_COLOR, 1, 4, 2));
 }
 
 void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)

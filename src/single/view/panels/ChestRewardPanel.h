@@ -41,7 +41,7 @@ private:
     Ref<TextField> _txtHint;
     Ref<Button> _claimButton;
 
-    void build();
+    void createViews();
     void createRewards();
     void flyIn();
     void waitForTap();

@@ -25,9 +25,9 @@ LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(
 {
     const Value config = Context::config();
     if (config["SHOW_WIN_BUTTON"] && !SetupMap::FIRST_RUN)
-        addButton("Win", &LevelTools::win);
+        addButton("Win", &LevelTools::winLevel);
     if (config["SHOW_LOSE_BUTTON"] && !SetupMap::FIRST_RUN && SetupMap::DEBUG)
-        addButton("Lose", &LevelTools::lose);
+        addButton("Lose", &LevelTools::loseLevel);
     listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
     listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::updateLayout);
     if (!config["TESTING_MODE"])
@@ -48,14 +48,14 @@ void LevelTools::addButton(const char* label, void (LevelTools::*onClick)())
     button->setPosition(0, y);
 }
 
-void LevelTools::win()
+void LevelTools::winLevel()
 {
     constexpr int SIMULATED_WIN_SCORE = 5000;
     GameModel::current().score = SIMULATED_WIN_SCORE;
     GameModel::current().endGame(GameModel::END_SUCCESS);
 }
 
-void LevelTools::lose()
+void LevelTools::loseLevel()
 {
     _dispatcher.send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = {.helper = HelpersModel::SHUFFLE}});
 }

@@ -54,7 +54,7 @@ void EglLevelStartPanel::createChildren()
 {
     AutoPopController::current().clearPendingEvents();
     HelpersModel::current().restoreAllCosts();
-    build();
+    createViews();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &EglLevelStartPanel::onPanelOpened);
     timer(10ms, &EglLevelStartPanel::announceContentReady);
 }
@@ -63,10 +63,10 @@ void EglLevelStartPanel::onOrientationChange()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build();
+    createViews();
 }
 
-void EglLevelStartPanel::build()
+void EglLevelStartPanel::createViews()
 {
     const LangManager& texts = LangManager::current();
     const EndGameLoopModel& loop = EndGameLoopModel::current();

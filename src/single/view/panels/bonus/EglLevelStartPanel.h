@@ -17,7 +17,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    void build();
+    void createViews();
     void createRewards(const LayoutParts& parts);
 
     void onPanelOpened();

@@ -30,7 +30,7 @@ void LiveOpEndPanel::createChildren()
     if (!setEventOrClose(initObj.as<LiveOpInit>().eventId))
         return;
     LiveOpsModel::current().liveOpsAckEvent(liveOp()->event_id);
-    build();
+    createViews();
     timer(10ms, &LiveOpEndPanel::announceContentReady);
 }
 

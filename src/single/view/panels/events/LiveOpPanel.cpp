@@ -53,10 +53,10 @@ void LiveOpPanel::onEventsLoaded()
 void LiveOpPanel::onOrientationChange()
 {
     if (liveOp())
-        build();
+        createViews();
 }
 
-void LiveOpPanel::build()
+void LiveOpPanel::createViews()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();

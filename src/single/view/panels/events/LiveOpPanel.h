@@ -23,7 +23,7 @@ protected:
     bool setEventOrClose(int eventId);
     /// Null if the event no longer exists.
     const LiveOpVO* liveOp() const;
-    void build();
+    void createViews();
     virtual void createContent(const LiveOpVO& op, const LayoutParts& parts) = 0;
     virtual void onCloseButton() = 0;
 

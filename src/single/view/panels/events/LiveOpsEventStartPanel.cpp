@@ -29,7 +29,7 @@ void LiveOpsEventStartPanel::createChildren()
         return;
     }
     LiveOpsModel::current().setIntroWasShown(liveOp()->event_id);
-    build();
+    createViews();
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTime);
     listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetworkStatusChange);
     announceContentReady();

@@ -26,7 +26,7 @@ void LiveOpsLevelStartPanel::createChildren()
         return Panel::close();
     if (!setEventOrClose(events.currentOpVO()->event_id))
         return;
-    build();
+    createViews();
     // Closes if the level is won on another device.
     closeWhen([&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; });
     timer(10ms, &LiveOpsLevelStartPanel::announceContentReady);

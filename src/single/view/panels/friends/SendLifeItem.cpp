@@ -11,7 +11,7 @@ SendLifeItem::SendLifeItem(const FriendVO& one) : FriendChoice(one), _isOnCooldo
     setTouchable(!_isOnCooldown);
 }
 
-void SendLifeItem::build()
+void SendLifeItem::createViews()
 {
     const LangManager& texts = LangManager::current();
     const FriendLayoutParts parts(*this, "SendLifeItem");

@@ -60,7 +60,7 @@ void LevelEndPanel::createChildren()
         return Panel::close();
     }
     reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
-    build(*level);
+    createViews(*level);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onPanelOpened);
     timer(10ms, &LevelEndPanel::announceContentReady);
 }
@@ -72,10 +72,10 @@ void LevelEndPanel::onOrientationChange()
         return;
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build(*level);
+    createViews(*level);
 }
 
-void LevelEndPanel::build(const LevelVO& level)
+void LevelEndPanel::createViews(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     _layoutKey = LayoutManager::keyForOrientation("LevelEndPanel");

@@ -78,7 +78,7 @@ void LevelStartPanel::createChildren()
     if (_levelNo > 1 && _levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
     _difficulty = GameModel::current().setTasksForLevel(_levelNo);
-    build(*level);
+    createViews(*level);
     _playButton->setTouchable(false);
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onPanelOpened);
@@ -94,13 +94,13 @@ void LevelStartPanel::onOrientationChange()
     const bool isPlayable = _playButton->isTouchable();
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build(*level);
+    createViews(*level);
     _playButton->setTouchable(isPlayable);
     if (std::exchange(_hasArrow, false))
         pointAtPlayButton();
 }
 
-void LevelStartPanel::build(const LevelVO& level)
+void LevelStartPanel::createViews(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     const bool isAllCollected = hasAllItems();

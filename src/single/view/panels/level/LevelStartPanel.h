@@ -47,7 +47,7 @@ private:
     std::vector<Ref<PossibleItem>> _items;
     Ref<Button> _playButton;
 
-    void build(const LevelVO& level);
+    void createViews(const LevelVO& level);
     bool hasAllItems() const;
     void createPicture(const LayoutParts& parts);
     void createStars(const LayoutParts& parts);

@@ -56,7 +56,8 @@ const EventsMap::Route<PoiStartPanel> route{
 
 void PoiStartPanel::createChildren()
 {
-    if (!build({.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onCloseButton(); }}))
+    if (!createViews(
+            {.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onCloseButton(); }}))
         return;
     const LayoutParts parts(*this, LAYOUT);
     _txtInfo = parts.text("txtInfo", "");

@@ -29,9 +29,9 @@ const EventsMap::Route<PoiUnlockPanel> route{
 
 void PoiUnlockPanel::createChildren()
 {
-    if (!build({.layout = LAYOUT, .subtitle = "panel_unlock_poi_subtitle", .onFind = [this](const std::string& item) {
-                    onLookForItem(item);
-                }}))
+    if (!createViews({.layout = LAYOUT,
+                      .subtitle = "panel_unlock_poi_subtitle",
+                      .onFind = [this](const std::string& item) { onLookForItem(item); }}))
         return;
     const LangManager& texts = LangManager::current();
     const LayoutParts parts(*this, LAYOUT);

@@ -70,7 +70,7 @@ void MapMerchantPanel::createChildren()
 {
     centerOnScreen = false; // the panel fills the stage
     sounds = {"merchantIntro", "closePanel"};
-    build();
+    createViews();
     listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onMerchantGone);
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
@@ -83,10 +83,10 @@ void MapMerchantPanel::onResize()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _toolTipParcelIndex = 0;
-    build();
+    createViews();
 }
 
-void MapMerchantPanel::build()
+void MapMerchantPanel::createViews()
 {
     const bool isWide = AlignUtil::isLandscape();
     if (isWide)

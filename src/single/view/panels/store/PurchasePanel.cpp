@@ -114,7 +114,7 @@ void PurchasePanel::createChildren()
         _pendingAction->attachTo(*this);
     _isLivesTab = init.tab == UserModel::LIVES;
     _coinsBeforePurchase = UserModel::current().coins();
-    build();
+    createViews();
     announceContentReady();
 
     ProductsModel& products = ProductsModel::current();
@@ -141,7 +141,7 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, UserEvent::USER_LOADED, &PurchasePanel::onUserLoaded);
 }
 
-void PurchasePanel::build()
+void PurchasePanel::createViews()
 {
     const std::string layout = layoutKey();
     createFrame(layout);
@@ -227,7 +227,7 @@ void PurchasePanel::onOrientationChange()
     _frame = nullptr;
     _adsButton = nullptr;
     _modalBackground = nullptr;
-    build();
+    createViews();
     showPaymentProgress();
 }
 
