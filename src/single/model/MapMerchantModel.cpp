@@ -150,7 +150,7 @@ bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
            config["LEVELS_BATCHING"]["maxLevel"].integer();
 }
 
-// ---- start panel and remaining time
+// ---- the merchant's visit
 
 bool MapMerchantModel::shouldShowStartPanel() const
 {
