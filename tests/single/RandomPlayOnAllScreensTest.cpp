@@ -349,9 +349,16 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         const std::string network = lastNetwork;
         loadRecord();
         constexpr const char* WAYS[] = {"rotated", "opened again", "started again"};
-        const int way = turn % 3;
+        // A restart shows the world of the next level, whichever world was shown before.
+        const bool canRestart = MapScreen::shownMap()->mapNo() == UserModel::current().maxMap();
+        const int way = turn % (canRestart ? 3 : 2);
         random.addNote(WAYS[way]);
-        const auto leaveAndReturn = [&] { way == 0 ? rotateAndRotateBack(*run) : way == 1 ? reopenMap() : begin(); };
+        const auto restart = [&] {
+            begin();
+            for (int second = 0; second < 30 && !LoadController::IS_ENDPOINT_INITED; ++second)
+                run->play(1); // on a slow network, the map opens before the player record has arrived
+        };
+        const auto leaveAndReturn = [&] { way == 0 ? rotateAndRotateBack(*run) : way == 1 ? reopenMap() : restart(); };
         expectNoFaults(differencesAfter(run, leaveAndReturn), turn);
         command(network.c_str());
     }

@@ -286,6 +286,10 @@ void PopUpManager::onBackKey()
 void PopUpManager::onResize()
 {
     const bool wasLandscape = std::exchange(_isLandscape, AlignUtil::isLandscape());
+    ToolTipManager::current().closeAllToolTips(); // their targets have moved
+    for (Panel* panel : _visiblePanels)
+        if (panel->_isClosing)
+            panel->setVisible(false); // its closing animation would go on at the old position
     for (const Ref<Panel>& panel : std::vector(_panels)) {
         panel->_openTransition.finish(); // the animation would end at the old position
         if (_isLandscape != wasLandscape)

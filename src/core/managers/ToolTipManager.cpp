@@ -112,6 +112,7 @@ void ToolTipManager::clearToolTip(DisplayObject& target, bool remove)
 void ToolTipManager::closeAllToolTips()
 {
     for (const auto& tip : _tips) {
+        tip->pendingHide.cancel(); // otherwise the next tap would not show the tooltip again
         Tweens::current().stop(*tip->tooltip);
         tip->tooltip->removeFromParent();
     }

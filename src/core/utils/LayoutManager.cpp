@@ -141,7 +141,12 @@ void LayoutManager::roundParameters(DisplayObject& target)
 
 std::string LayoutManager::keyForOrientation(std::string_view view)
 {
-    return std::string(view) + (AlignUtil::isLandscape() ? "" : "_Portrait");
+    constexpr double MIN_PHONE_RATIO = 1.9; // of width and height; on shorter stages the layout for tablets fits better
+    const std::string key(view);
+    if (!AlignUtil::isLandscape())
+        return key + "_Portrait";
+    const bool isPhone = AlignUtil::STAGE_WIDTH >= MIN_PHONE_RATIO * AlignUtil::STAGE_HEIGHT;
+    return isPhone && has(key + "_Phone") ? key + "_Phone" : key;
 }
 
 void LayoutManager::positionChildren(const Container& view, const std::string& layout)

@@ -54,7 +54,8 @@ struct LayoutManager {
     /// Rounds position and size to whole numbers.
     static void roundParameters(DisplayObject& target);
 
-    /// The key of a view's layout for the present orientation, in portrait for example "LevelEndPanel_Portrait".
+    /// The key of a view's layout for the present orientation, in portrait for example "PurchasePanel_Portrait". On a
+    /// phone in landscape it is "PurchasePanel_Phone" if the view has such a layout.
     static std::string keyForOrientation(std::string_view view);
     /// Moves each child of a view to the position that the layout has for the child's name. Children without an entry
     /// are not changed.

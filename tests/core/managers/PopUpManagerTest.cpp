@@ -391,6 +391,11 @@ TEST_F(PopUpManagerTest, an_animated_panel_moves_to_its_new_position_when_the_de
     popUps.closePanel(opening.get());
     play(0.017);
     EXPECT_NEAR(opening->y(), 270, 5) << "the panel must not jump to its old position";
+
+    dispatcher.send(ScreenEvent::RESIZE);
+    EXPECT_FALSE(opening->isVisible()) << "a closing panel must not go on at its old position";
+    play(1);
+    EXPECT_TRUE(opening->isDisposed());
 }
 
 TEST_F(PopUpManagerTest, the_back_key_ignores_hidden_panels)

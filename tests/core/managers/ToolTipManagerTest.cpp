@@ -1,4 +1,5 @@
 #include "core/StageTest.h"
+#include "events/ScreenEvent.h"
 #include "ui/Button.h"
 
 namespace {
@@ -64,6 +65,33 @@ TEST_F(ToolTipManagerTest, appears_after_a_tap_on_a_disabled_button)
     lift({220, 320});
     play(0.3);
     EXPECT_FALSE(tooltip.parent());
+}
+
+TEST_F(ToolTipManagerTest, appears_after_each_tap_on_alternating_buttons)
+{
+    const Ref<Button> buttons[] = {root->addChild(Button::createButton(Texture::ofColor(40, 40, 0xffffff))),
+                                   root->addChild(Button::createButton(Texture::ofColor(40, 40, 0xffffff)))};
+    buttons[1]->setPosition(200, 200);
+    for (const Ref<Button>& button : buttons) {
+        toolTips.assignToolTip("Opens at level 10", *button);
+        button->setEnabled(false);
+    }
+    for (const int tapped : {0, 1, 0, 1}) {
+        tap(buttons[tapped]->bounds(*root).center());
+        play(0.3);
+        EXPECT_TRUE(toolTips.getToolTip(*buttons[tapped])->parent()) << tapped;
+        EXPECT_FALSE(toolTips.getToolTip(*buttons[1 - tapped])->parent()) << tapped;
+    }
+}
+
+TEST_F(ToolTipManagerTest, disappears_when_the_device_is_rotated)
+{
+    press({380, 30});
+    play(1);
+    ASSERT_TRUE(tip()->parent());
+    dispatcher.send(ScreenEvent::RESIZE);
+    EXPECT_FALSE(tip()->parent());
+    lift({380, 30});
 }
 
 /// The second of two quick taps on a button can hit the panel that the first tap has opened.

@@ -827,15 +827,17 @@ struct Sale : ProductCatalogue {
     }
 };
 
-/// Also with one package more than the game sells today.
+/// Also with one package more than the game sells today, and if the window changes its size while the store is open.
 TEST_F(PurchasePanelTest, everything_in_a_wide_store_lies_in_its_frame)
 {
     Sale::startSale("", {"1006", "1005", "1004", "1003", "1002", "1001"});
-    for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}}) {
-        Window::current().resize(width, height);
-        for (const char* tab : {"coins", "lives"}) {
-            open(tab);
+    for (const char* tab : {"coins", "lives"}) {
+        open(tab);
+        for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}, {1560, 720}}) {
+            Window::current().resize(width, height);
+            run->play(1);
             const Rect frame = GameRun::find(*purchasePanel(), "frame")->bounds(Context::stage());
+            EXPECT_GT(frame.width, 0.85 * AlignUtil::STAGE_WIDTH) << width;
             int count = 0;
             for (const char* name : {"txtSpecialTitle", "specialButton", "txtTitle", "buy1006", "buy1001", "buy3000"})
                 if (const DisplayObject* part = GameRun::find(*purchasePanel(), name)) {
@@ -845,9 +847,9 @@ TEST_F(PurchasePanelTest, everything_in_a_wide_store_lies_in_its_frame)
                     ++count;
                 }
             EXPECT_GE(count, 3);
-            PopUpManager::current().closeAllPanels();
-            run->play(1);
         }
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
     }
 }
 
@@ -873,7 +875,9 @@ TEST_F(PurchasePanelTest, an_offer_without_lives_shows_its_coins_in_the_middle)
 /// cover a package.
 TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
 {
-    for (int orientation = 0; orientation < 2; ++orientation) {
+    for (const auto& [width, height] : {std::pair{540, 960}, {960, 540}, {1560, 720}}) {
+        Window::current().resize(width, height);
+        run->play(1);
         for (const char* sale :
              {ProductsModel::SALE_GENERAL, ProductsModel::SALE_VALENTINES, ProductsModel::SALE_THANKSGIVING,
               ProductsModel::SALE_SPRING, ProductsModel::SALE_PATRICK, ProductsModel::SALE_HALLOWEEN,
@@ -890,7 +894,7 @@ TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
                     decorations.push_back(view.get());
             EXPECT_TRUE(AlignUtil::isLandscape() || sale == ProductsModel::SALE_EASTER || !decorations.empty()) << sale;
             for (const DisplayObject* decoration : decorations) {
-                SCOPED_TRACE((AlignUtil::isLandscape() ? "wide, " : "upright, ") + decoration->name);
+                SCOPED_TRACE(decoration->name + ", " + std::to_string(width));
                 const Rect bounds = decoration->bounds(Context::stage());
                 EXPECT_GT(decoration->alpha(), 0);
                 EXPECT_GT(intersect(bounds, AlignUtil::stageRect()).width, 0.9 * bounds.width);
@@ -900,8 +904,6 @@ TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
-        Window::current().resize(Window::current().height(), Window::current().width());
-        run->play(1);
     }
 }
 

@@ -143,35 +143,37 @@ void PurchasePanel::createChildren()
 
 void PurchasePanel::createViews()
 {
-    const std::string layout = layoutKey();
-    createFrame(layout);
+    _layout = layoutKey();
+    createFrame();
     _topOffer = addChild(make<AllSalesTopPanel>());
-    createTab(layout);
+    createTab();
     _title = addChild(make<Container>());
     const LangManager& texts = LangManager::current();
     const auto* coins = dynamic_cast<const AddCurrencyTab*>(_tab.get());
-    LayoutParts(*_title, layout)
+    LayoutParts(*_title, _layout)
         .text("txtTitle", texts.getLang(!coins                  ? "purchase_panel_title_lives"
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
     _title->setTouchable(false);
-    closeButton = LayoutParts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
+    if (_isLivesTab) // the title for coins leaves room for the guide
+        AlignUtil::center(_tab, _title.get());
+    closeButton = LayoutParts(*this, _layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
     createAdsButton();
     if (!_frame)
         return;
-    LayoutManager::position(_topOffer.get(), layout + ".offer");
+    LayoutManager::position(_topOffer.get(), _layout + ".offer");
     if (!_adsButton)
         _topOffer->increaseHeight(SPACE_FOR_AD_BUTTON);
 }
 
 /// On a wide stage everything lies in one panel below an awning. On an upright one, each part has a frame of its own.
-void PurchasePanel::createFrame(const std::string& layout)
+void PurchasePanel::createFrame()
 {
     if (!AlignUtil::isLandscape())
         return;
     _frame = addChild(make<Container>());
-    const LayoutParts parts(*_frame, layout);
+    const LayoutParts parts(*_frame, _layout);
     parts.frame("frame", "panels/panelBack", LayoutManager::askRectangle("BigPanel.support.grid"));
     for (const char* half : {"awningLeft", "awningRight"})
         parts.image(half, "panels/saleCanopy");
@@ -179,7 +181,7 @@ void PurchasePanel::createFrame(const std::string& layout)
     parts.add("pole", make<NineSlice>(pole));
 }
 
-void PurchasePanel::createTab(const std::string& layout)
+void PurchasePanel::createTab()
 {
     if (_isLivesTab)
         _tab = addChild(make<AddLivesTab>());
@@ -188,7 +190,7 @@ void PurchasePanel::createTab(const std::string& layout)
         coins->showMascot();
         _tab = coins;
     }
-    LayoutManager::apply(_tab.get(), layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
+    LayoutManager::apply(_tab.get(), _layout + (_isLivesTab ? ".livesTab" : ".currencyTab"));
 }
 
 /// The packages come from the side, everything else from above.
@@ -220,7 +222,7 @@ void PurchasePanel::createModalBackground()
     _modalBackground->setScaleY(AlignUtil::STAGE_HEIGHT / scaleY());
 }
 
-void PurchasePanel::onOrientationChange()
+void PurchasePanel::rebuild()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -234,13 +236,15 @@ void PurchasePanel::onOrientationChange()
 /// Builds the store again, since this player may see other products and prices.
 void PurchasePanel::onUserLoaded()
 {
-    onOrientationChange();
+    rebuild();
     onResize();
 }
 
 /// The modal background is removed first, because it must not count for the size of the store.
 void PurchasePanel::onResize()
 {
+    if (_layout != layoutKey())
+        rebuild();
     if (_modalBackground)
         _modalBackground->dispose();
     PopUpManager::current().positionPanel(*this);
@@ -276,7 +280,7 @@ void PurchasePanel::createAdsButton()
     const std::string label = _isLivesTab ? LangManager::current().getLang("button_free")
                                           : std::to_string(AdMediationModel::getCoins(*offer));
     _adsButton =
-        LayoutParts(*this, layoutKey()).button("ads1Btn", _isLivesTab ? "ads5Button" : "ads1Button", label, [this] {
+        LayoutParts(*this, _layout).button("ads1Btn", _isLivesTab ? "ads5Button" : "ads1Button", label, [this] {
             onWatchAd();
         });
     _adsButton->setPrice(Button::AD_PRICE);

@@ -27,7 +27,6 @@ public:
     static void offerLives(const Ref<PendingAction>& pendingAction = {});
 
     void createChildren() override;
-    void onOrientationChange() override;
     void onResize() override;
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
@@ -42,6 +41,7 @@ private:
     bool _isBuyingLives = false;                         // for coins, until the server has answered
     bool _isCloseRequested = false;
 
+    std::string _layout;   // the key of the layout for the present stage
     Ref<Container> _frame; // only on a wide stage
     Ref<AllSalesTopPanel> _topOffer;
     Ref<Container> _title;
@@ -51,9 +51,10 @@ private:
     Weak<PurchasePanel> _coveredStore; // the store from which this one was opened
 
     void createViews();
+    void rebuild();
     void onUserLoaded();
-    void createFrame(const std::string& layout);
-    void createTab(const std::string& layout);
+    void createFrame();
+    void createTab();
     void slideIn();
     void createModalBackground();
     void fadeCoveredStore(double alpha);

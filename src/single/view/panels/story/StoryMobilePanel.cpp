@@ -69,7 +69,8 @@ bool isTextBesidePicture()
 
 std::string textKey()
 {
-    return isTextBesidePicture() ? "StoryPanel.txtStory" : "StoryPanel_Portrait.txtStory";
+    return (isTextBesidePicture() ? LayoutManager::keyForOrientation("StoryPanel") : "StoryPanel_Portrait") +
+           ".txtStory";
 }
 
 /// When the player reaches the last page but one of a world, the last page follows automatically. After this page, the
