@@ -39,7 +39,7 @@ namespace {
 /// On windows that are higher than this number of pixels, the glow and the shadow of texts are blurred more, so that
 /// they look as wide as on small ones.
 constexpr double HIGH_RESOLUTION_HEIGHT = 1334;
-constexpr double SHADOW_ANGLE = 0.785; // the angle of text shadows, in radians: to the lower right
+constexpr double TEXT_SHADOW_ANGLE = 0.785; // the angle of text shadows, in radians: to the lower right
 /// The start picture covers a rotation for at most this long, even if the textures have not been restored.
 constexpr std::chrono::milliseconds MAX_ROTATION_COVER_TIME = 2000ms;
 constexpr double ONLINE_CHECK_INTERVAL = 1; // while the device is offline, seconds between two checks of the network
@@ -125,8 +125,8 @@ void GameBase::adaptTextStyles(double pixels)
 {
     const bool isFine = pixels > HIGH_RESOLUTION_HEIGHT;
     TextStyle::BLUR_OFFSET = isFine ? static_cast<int>(std::ceil(pixels / HIGH_RESOLUTION_HEIGHT)) : 0;
-    Button::DEFAULT_DROP_SHADOW =
-        isFine ? make<ShadowFilter>(3, SHADOW_ANGLE, 0, 1, 3, 0.7) : make<ShadowFilter>(2, SHADOW_ANGLE, 0, 0.5, 1, 1);
+    Button::DEFAULT_DROP_SHADOW = isFine ? make<ShadowFilter>(3, TEXT_SHADOW_ANGLE, 0, 1, 3, 0.7)
+                                         : make<ShadowFilter>(2, TEXT_SHADOW_ANGLE, 0, 0.5, 1, 1);
 }
 
 /// Some devices lose all textures when they are rotated. The start picture covers the game until `TEXTURES_RESTORED`.
@@ -172,10 +172,10 @@ void GameBase::showPreloading()
 
 void GameBase::hidePreloading()
 {
-    constexpr double FADE_TIME = 0.3;
+    constexpr double START_PICTURE_FADE_TIME = 0.3;
     if (const Ref<StartPicture> picture = std::exchange(_preloading, nullptr)) {
         picture->flatten(); // fades all layers together
-        tween(*picture, FADE_TIME, {.alpha = 0}).then([own = picture.get()] { own->dispose(); });
+        tween(*picture, START_PICTURE_FADE_TIME, {.alpha = 0}).then([own = picture.get()] { own->dispose(); });
     }
     _preloadingNeeded = false;
 }

@@ -55,7 +55,7 @@ struct StageRun : Owner {
     void tap(Point place)
     {
         const DisplayObject* hit = root->hitTest(place);
-        play(std::max(0.0, hit ? Button::pressableFromTime(*hit) - Clock::current().seconds() : 0));
+        play(std::max(0.0, hit ? Button::earliestPressTime(*hit) - Clock::current().seconds() : 0));
         tapImmediately(place);
     }
     void tapImmediately(Point place) { press(place), lift(place); }

@@ -370,7 +370,7 @@ TEST_F(AbsenceTest, the_map_changes_to_the_language_that_was_chosen_on_the_table
     OtherDevice{server}.setLanguage("de");
     run->suspend(MINUTE);
     run->play(3);
-    EXPECT_TRUE(run->isOnScreen(LangManager::current().getLangForLocale("de", "button_sale")));
+    EXPECT_TRUE(run->isOnScreen(LangManager::current().getTextForLocale("de", "button_sale")));
 }
 
 /// The game is suspended for a day, instead of being closed.

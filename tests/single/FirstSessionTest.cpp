@@ -436,8 +436,8 @@ TEST_F(FirstSessionTest, the_tutorial_about_the_last_key_comes_each_time_the_hou
     for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
     for (const LevelVO* house : LevelsModel::current().pois())
-        if (house->number <= LevelsModel::THIRD_POI) {
-            if (house->number < LevelsModel::THIRD_POI)
+        if (house->number <= LevelsModel::THIRD_POI_LEVEL_NO) {
+            if (house->number < LevelsModel::THIRD_POI_LEVEL_NO)
                 user.saveUserScore("endSuccess", {.levelNo = house->number, .score = 500, .stars = 1});
             for (const RequiredItem& item : house->requiredItems)
                 for (int no = 1; no <= item.amount; ++no)
@@ -469,9 +469,9 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
     const struct {
         const char* tutorial;
         int levels, house; // the levels that are won, and the house that is ready
-    } cases[] = {{"poi1_advance", 5, Levels::FIRST_POI},
-                 {"poi2_advance", 10, Levels::SECOND_POI},
-                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_GATE, Levels::THIRD_POI}};
+    } cases[] = {{"poi1_advance", 5, Levels::FIRST_POI_LEVEL_NO},
+                 {"poi2_advance", 10, Levels::SECOND_POI_LEVEL_NO},
+                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_GATE, Levels::THIRD_POI_LEVEL_NO}};
     const auto win = [](int level) { CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1}); };
     for (const auto& [tutorial, levels, house] : cases) {
         SCOPED_TRACE(tutorial);

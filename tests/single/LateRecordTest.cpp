@@ -353,7 +353,7 @@ struct OpenView {
 };
 void openHousePanel()
 {
-    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {LevelsModel::FIRST_POI}});
+    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {LevelsModel::FIRST_POI_LEVEL_NO}});
 }
 constexpr OpenView PANEL_CASES[] = {
     {"store_of_lives",

@@ -23,7 +23,7 @@ struct OpenMapTest : GameTest {
         };
         for (int level = 1; level < LEVELS_BEFORE_GATE; ++level)
             win(level);
-        for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI}) {
+        for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO}) {
             win(house);
             ItemsModel::current().addItem(ItemsModel::KEY, 1,
                                           std::to_string(LevelsModel::current().getPoiLevel(house)));
@@ -33,7 +33,7 @@ struct OpenMapTest : GameTest {
     }
     void playLastHouse()
     {
-        ASSERT_TRUE(player.openLevel(LevelsModel::THIRD_POI));
+        ASSERT_TRUE(player.openLevel(LevelsModel::THIRD_POI_LEVEL_NO));
         ASSERT_TRUE(player.winLevel());
     }
 };

@@ -51,7 +51,7 @@ TEST_F(ProgressTest, hundreds_of_levels_are_unchanged_after_a_restart)
 /// Earlier versions gave no star for a victory with few points.
 TEST_F(ProgressTest, old_victories_without_a_star_get_one)
 {
-    constexpr int HOUSE = LevelsModel::FIRST_POI, SECONDS = 95;
+    constexpr int HOUSE = LevelsModel::FIRST_POI_LEVEL_NO, SECONDS = 95;
     server.changeGameStartResponses(Value::record(
         {{"userData",
           Value::record({{"levelNums", Value::list({HOUSE})},

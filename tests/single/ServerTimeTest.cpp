@@ -229,7 +229,7 @@ TEST_F(ServerTimeTest, rewards_and_purchases_count_once_whatever_the_date)
             }
             const Value chest = *Json::read(R"({"coins": 30, "helpers": [{"helper": "bomb", "amount": 1}]})");
             CallsMap::current().universalAward(chest);
-            Awards::give(RewardVO::read(chest));
+            Awards::giveReward(RewardVO::read(chest));
             coins += 30;
             ++bombs;
             for (int start = 0; start < 2; ++start) {

@@ -695,7 +695,7 @@ TEST_F(TutorialsModelTest, tutorials_about_the_first_house_and_its_key_open_at_t
         run->play(0.5);
         return openTutorialId();
     };
-    const LevelVO& house = *LevelsModel::current().getLevel(LevelsModel::FIRST_POI);
+    const LevelVO& house = *LevelsModel::current().getLevel(LevelsModel::FIRST_POI_LEVEL_NO);
     const auto leaveUnread = [] { Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.isDismissed = true}); };
     EXPECT_EQ(land(false), "poi1_meet");
     leaveUnread();

@@ -315,7 +315,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
 
 TEST_P(TutorialsTest, tutorials_up_to_the_first_gate)
 {
-    playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE); });
+    playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE_NO); });
     for (const char* id :
          {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize", "level2_5_advance",
           "poi1_meet", "poi1_advance", "poi1_start", "gate1_meet", "level2_1_helper", "poi2_advance", "poi2_start",
@@ -364,15 +364,16 @@ TEST_P(TutorialsTest, tutorials_after_mistakes_in_the_first_level)
 TEST_P(TutorialsTest, tutorials_at_the_first_house)
 {
     win(5);
-    openMapWithItemsFor(LevelsModel::FIRST_POI);
+    openMapWithItemsFor(LevelsModel::FIRST_POI_LEVEL_NO);
     playUntil([this] { return hasSeen("poi1_advance") && (hasSeen("poi1_start") || skipsTutorials()); }, 40);
 }
 
 TEST_P(TutorialsTest, tutorials_at_the_second_house)
 {
     win(10);
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = LevelsModel::FIRST_POI, .score = 500, .stars = 1});
-    openMapWithItemsFor(LevelsModel::SECOND_POI);
+    UserModel::current().saveUserScore("endSuccess",
+                                       {.levelNo = LevelsModel::FIRST_POI_LEVEL_NO, .score = 500, .stars = 1});
+    openMapWithItemsFor(LevelsModel::SECOND_POI_LEVEL_NO);
     playUntil([this] { return hasSeen("poi2_advance") && hasSeen("poi2_start"); }, 40);
 }
 
@@ -389,10 +390,10 @@ TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
     for (const bool isReady : {false, true}) {
         SetUp();
         win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
-        for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI})
+        for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO})
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house, .score = 500, .stars = 1});
         if (isReady)
-            openMapWithItemsFor(LevelsModel::THIRD_POI);
+            openMapWithItemsFor(LevelsModel::THIRD_POI_LEVEL_NO);
         else
             openMap();
         playUntil(
@@ -716,11 +717,11 @@ TEST_F(MerchantArrivalTest, only_the_tutorials_arrow_points_at_a_ready_house)
     constexpr int WON_LEVELS = 10;
     for (int level = 1; level <= WON_LEVELS; ++level)
         CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
-    CallsMap::current().saveUserData({.levelNo = LevelsModel::FIRST_POI, .score = 500, .stars = 1});
+    CallsMap::current().saveUserData({.levelNo = LevelsModel::FIRST_POI_LEVEL_NO, .score = 500, .stars = 1});
     run->play(1);
     start();
     run->loadPanelAssets();
-    for (const RequiredItem& item : LevelsModel::current().getLevel(LevelsModel::SECOND_POI)->requiredItems)
+    for (const RequiredItem& item : LevelsModel::current().getLevel(LevelsModel::SECOND_POI_LEVEL_NO)->requiredItems)
         ItemsModel::current().addItem(item.name, item.amount + 3, "1");
     Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});

@@ -256,7 +256,7 @@ void winLevelsWithMerchant(int first, int last)
 /// Wins the houses and adds their gate keys.
 void winFirstTwoHouses()
 {
-    for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI}) {
+    for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO}) {
         CallsMap::current().saveUserData({.levelNo = house, .score = 5000, .stars = 1});
         ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(LevelsModel::current().getPoiLevel(house)));
     }
@@ -289,10 +289,10 @@ void fillTreasureExceptOneKey()
 }
 
 const VictoryCase VICTORY_CASES[] = {
-    {"a_house", [] { winLevels(12); }, LevelsModel::FIRST_POI, {}},
+    {"a_house", [] { winLevels(12); }, LevelsModel::FIRST_POI_LEVEL_NO, {}},
     {"the_last_house_before_a_gate",
      [] { winLevels(20), winFirstTwoHouses(); },
-     LevelsModel::THIRD_POI,
+     LevelsModel::THIRD_POI_LEVEL_NO,
      {"storyPanel"}},
     {"a_parcel",
      [] { winLevels(12); },

@@ -148,7 +148,7 @@ void LevelPlayer::play(double seconds)
 
 double LevelPlayer::secondsUntilTappable(Point place)
 {
-    return std::max(0.0, Button::pressableFromTime(*Context::stage().hitTest(place)) - Clock::current().seconds());
+    return std::max(0.0, Button::earliestPressTime(*Context::stage().hitTest(place)) - Clock::current().seconds());
 }
 
 void LevelPlayer::tap(Point place)

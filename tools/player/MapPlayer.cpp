@@ -121,7 +121,7 @@ bool MapPlayer::continueLevel()
 
 bool MapPlayer::throwBomb()
 {
-    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesForBomb();
+    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesRemovableByBomb();
     if (!tiles.empty())
         _player.tap(static_cast<const Tile&>(*tiles.front()));
     return !tiles.empty();

@@ -161,7 +161,7 @@ void RandomPlayer::interruptApp()
 
 void RandomPlayer::throwBomb()
 {
-    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesForBomb();
+    const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesRemovableByBomb();
     if (!tiles.empty())
         _player.tap(static_cast<const Tile&>(*tiles[static_cast<size_t>(randomBelow(static_cast<int>(tiles.size())))]));
 }

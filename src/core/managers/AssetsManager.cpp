@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int COMPLETION_DELAY_MS = 300; // from the end of all loading to the `onComplete` callbacks
+constexpr int COMPLETE_CALLBACK_DELAY_MS = 300; // from the end of all loading to the `onComplete` callbacks
 constexpr double PROGRESS_BEFORE_DECODING =
     0.9; // the progress when all files are loaded; the rest is for decoding them
 
@@ -67,7 +67,7 @@ bool AssetsManager::isMissing(const Asset& asset) const
         return !_store.texture(asset.name) && !_store.atlas(asset.name);
     if (asset.extension == "xml")
         return !_store.atlas(asset.name);
-    return asset.isAnimationBundle() && !_bundles.contains(asset.name);
+    return asset.isAnimationBundle() && !_clipBundles.contains(asset.name);
 }
 
 bool AssetsManager::areLoaded(const std::vector<std::string>& paths) const
@@ -135,7 +135,7 @@ void AssetsManager::onBundleDecoded(const Asset& asset, const Ref<ClipBundle>& b
 {
     std::erase(_pendingAssets, asset);
     if (bundle) {
-        _bundles[asset.name] = bundle;
+        _clipBundles[asset.name] = bundle;
     } else {
         _store.downloadCache().remove(asset.path);
         onAssetError({asset.name, asset.path, error});
@@ -153,7 +153,7 @@ void AssetsManager::finishLoading()
             if (load.onComplete && !load.owner.hasEnded())
                 load.onComplete();
     };
-    Timers::current().start(*_loadingOwner, COMPLETION_DELAY_MS, 1, Call(*_loadingOwner, complete));
+    Timers::current().start(*_loadingOwner, COMPLETE_CALLBACK_DELAY_MS, 1, Call(*_loadingOwner, complete));
 }
 
 void AssetsManager::onAssetError(const AssetError& error)
@@ -192,7 +192,7 @@ void AssetsManager::cleanAnimationFromGPU(const std::vector<std::string>& paths)
 {
     for (const Asset& asset : processAssetsPaths(paths))
         if (asset.isAnimationBundle())
-            _bundles.erase(asset.name);
+            _clipBundles.erase(asset.name);
 }
 
 Ref<Texture> AssetsManager::getTexture(std::string_view key) const
@@ -330,8 +330,8 @@ void AssetsManager::addPicture(Container& container, Point size, Point position,
 
 const Ref<ClipBundle>* AssetsManager::findBundle(const std::string& animation, const std::string& bundle) const
 {
-    const auto found = _bundles.find(bundle.empty() ? animation : bundle);
-    return found == _bundles.end() ? nullptr : &found->second;
+    const auto found = _clipBundles.find(bundle.empty() ? animation : bundle);
+    return found == _clipBundles.end() ? nullptr : &found->second;
 }
 
 Ref<Clip> AssetsManager::createBundleAnimation(const std::string& animation, const std::string& bundle)

@@ -125,7 +125,7 @@ private:
     std::vector<LoadRequest> _loadRequests;
     /// Owns the callbacks of everything that is being loaded; `purgeQueue` replaces it, which cancels them.
     std::unique_ptr<Owner> _loadingOwner = std::make_unique<Owner>();
-    std::map<std::string, Ref<ClipBundle>, std::less<>> _bundles;
+    std::map<std::string, Ref<ClipBundle>, std::less<>> _clipBundles;
 
     bool isMissing(const Asset& asset) const;
     void onLoadingProgress(double ratio);

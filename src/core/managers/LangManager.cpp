@@ -11,7 +11,7 @@ LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
 
 std::string LangManager::getLang(std::string_view key, const std::vector<std::string>& arguments) const
 {
-    if (!_langBundles.contains(_locale))
+    if (!_textsByLocale.contains(_locale))
         return std::string(key);
     std::string text = findText(_locale, key);
     if (text.empty()) {
@@ -23,7 +23,7 @@ std::string LangManager::getLang(std::string_view key, const std::vector<std::st
     return text.empty() ? std::string(key) : text;
 }
 
-std::string LangManager::getLangForLocale(const std::string& locale, std::string_view key) const
+std::string LangManager::getTextForLocale(const std::string& locale, std::string_view key) const
 {
     std::string text = findText(locale, key);
     return text.empty() ? getLang(key) : insertArguments(std::move(text), {});
@@ -31,8 +31,8 @@ std::string LangManager::getLangForLocale(const std::string& locale, std::string
 
 std::string LangManager::findText(const std::string& locale, std::string_view key) const
 {
-    const auto texts = _langBundles.find(locale);
-    return texts == _langBundles.end() ? "" : texts->second[key].text();
+    const auto texts = _textsByLocale.find(locale);
+    return texts == _textsByLocale.end() ? "" : texts->second[key].text();
 }
 
 /// Inserts the last argument first: otherwise "%1" would also replace the beginning of "%10".
@@ -58,7 +58,7 @@ void LangManager::loadLangObject(const Value& bundle, std::string locale)
         locale = _locale;
     if (!bundle.isRecord() || locale.empty())
         return;
-    _langBundles[locale] = bundle;
+    _textsByLocale[locale] = bundle;
 }
 
 void LangManager::loadLangJSON(const Owner& owner, const Value& data, std::string locale,
@@ -90,7 +90,7 @@ void LangManager::setLocale(const std::string& locale)
     updateCommonWords();
 }
 
-void LangManager::setMobile(bool isMobile)
+void LangManager::setTapWording(bool isMobile)
 {
     _isMobile = isMobile;
     updateCommonWords();

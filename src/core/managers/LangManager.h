@@ -23,9 +23,9 @@ public:
         return getLang(key, std::vector<std::string>{Value(arguments).text()...});
     }
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
-    bool hasLang(std::string_view key) const { return !findText(_locale, key).empty(); }
+    bool hasText(std::string_view key) const { return !findText(_locale, key).empty(); }
     /// Returns the text in this locale's language or, if it is missing there, in the player's.
-    std::string getLangForLocale(const std::string& locale, std::string_view key) const;
+    std::string getTextForLocale(const std::string& locale, std::string_view key) const;
     /// Inserts arguments into a text that was not found by key.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
@@ -46,7 +46,7 @@ public:
     void setLocale(const std::string& locale);
     bool isLocaleSet() const { return !_locale.empty(); }
     /// Whether texts say "tap" instead of "click".
-    void setMobile(bool isMobile);
+    void setTapWording(bool isMobile);
 
     /// Replaces `pattern` by `text` in all texts.
     void addPattern(const std::string& pattern, const std::string& text) { _patterns[pattern] = text; }
@@ -54,7 +54,7 @@ public:
     const std::vector<std::string>& supportedLocales() const { return _supportedLocales; }
 
 private:
-    std::map<std::string, Value> _langBundles; // for each locale a record of its texts by key
+    std::map<std::string, Value> _textsByLocale; // for each locale a record of its texts by key
     std::string _locale;
     std::vector<std::string> _supportedLocales;
     std::map<std::string, std::string> _patterns; // parts of texts and what replaces them

@@ -14,7 +14,7 @@ LayersManager::LayersManager(Ref<Container> root, int layers, bool isGameMode)
 void LayersManager::initLayers(int count)
 {
     destroyLayers();
-    _maxLayersNo = count;
+    _maxLayerCount = count;
     for (int i = 0; i < count; ++i)
         addLayer(i);
 }

@@ -57,7 +57,7 @@ public:
 
     int numLayers() const { return static_cast<int>(_layers.size()); }
     /// The number of layers that `initLayers` has created, without those that were added later.
-    int maxLayersNo() const { return _maxLayersNo; }
+    int maxLayersNo() const { return _maxLayerCount; }
     int rootNumChildren() const { return static_cast<int>(_root->childCount()); }
     Container& root() const { return *_root; }
 
@@ -65,7 +65,7 @@ private:
     const Ref<Container> _root;
     const bool _removesEmptyLayers;
     std::vector<Ref<Container>> _layers;
-    int _maxLayersNo = 0;
+    int _maxLayerCount = 0;
     Ref<Container> _topmostLayer;
 
     Container* layerOrDefault(int layer) const { return getLayer(layer < 0 ? defaultLayer : layer); }

@@ -17,14 +17,14 @@ Value readObject(const std::string& name, std::string& error)
 } // namespace
 
 MobileStorageManager::MobileStorageManager(std::string storageName)
-    : _storageName(std::move(storageName)), _gameDataName(_storageName + "GameData")
+    : _playersStorageName(std::move(storageName)), _gameDataStorageName(_playersStorageName + "GameData")
 {
     Files::current().writableFolder.removeTemporaryFiles();
     std::string error;
-    _data = readObject(_storageName, error);
+    _data = readObject(_playersStorageName, error);
     upgradeData();
     error.clear();
-    _gameData = readObject(_gameDataName, error);
+    _gameData = readObject(_gameDataStorageName, error);
     if (!error.empty())
         LogUtil::log("Cannot read game data from file: " + error);
 }
@@ -34,15 +34,15 @@ bool MobileStorageManager::writeData()
     constexpr size_t EXTRA_BUFFER_BYTES = 10'000; // bytes; avoids a second allocation if the data has grown
     const std::string bytes = Amf3::write(_data, _lastWrittenSize + EXTRA_BUFFER_BYTES);
     _lastWrittenSize = bytes.size();
-    const bool isWritten = !bytes.empty() && Files::current().writableFolder.write(_storageName, bytes);
+    const bool isWritten = !bytes.empty() && Files::current().writableFolder.write(_playersStorageName, bytes);
     if (!isWritten)
-        LogUtil::log("Cannot write users data to file: " + _storageName);
+        LogUtil::log("Cannot write users data to file: " + _playersStorageName);
     return isWritten;
 }
 
 void MobileStorageManager::writeGameData()
 {
     const std::string bytes = Amf3::write(_gameData);
-    if (bytes.empty() || !Files::current().writableFolder.write(_gameDataName, bytes))
-        LogUtil::log("Cannot write game data to file: " + _gameDataName);
+    if (bytes.empty() || !Files::current().writableFolder.write(_gameDataStorageName, bytes))
+        LogUtil::log("Cannot write game data to file: " + _gameDataStorageName);
 }

@@ -14,7 +14,7 @@ protected:
     void writeGameData() override;
 
 private:
-    const std::string _storageName;
-    const std::string _gameDataName;
+    const std::string _playersStorageName;
+    const std::string _gameDataStorageName;
     size_t _lastWrittenSize = 0; // bytes of the player data, to reserve enough memory for the next time
 };

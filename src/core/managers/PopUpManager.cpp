@@ -19,9 +19,10 @@
 
 namespace {
 
-constexpr double FADE_IN_TIME = 0.2, FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
+constexpr double BACKGROUND_FADE_IN_TIME = 0.2,
+                 BACKGROUND_FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
 constexpr size_t OPEN_DURATION_INDEX = 0, CLOSE_DURATION_INDEX = 1; // indexes of `PanelOptions::durations`
-constexpr double MAX_PANEL_SIZE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
+constexpr double MAX_PANEL_TO_STAGE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
 constexpr double MAX_PANEL_REPLACEMENT_DELAY =
     0.05; // a panel that opens so many seconds after another one closes replaces it
 
@@ -38,7 +39,7 @@ PanelTransition PopUpManager::panelSlideBottom()
 }
 
 PopUpManager::PopUpManager(LayersManager& layers, EventSender& dispatcher, int layer, bool hasResize)
-    : _layers(layers), _dispatcher(dispatcher), _layer(layer)
+    : _layers(layers), _dispatcher(dispatcher), _panelLayerNo(layer)
 {
     if (!layers.getLayer(layer))
         throw std::invalid_argument("Invalid layers manager parent");
@@ -51,7 +52,7 @@ PopUpManager::~PopUpManager() = default;
 
 Container& PopUpManager::displayRoot() const
 {
-    return *_layers.getLayer(_layer);
+    return *_layers.getLayer(_panelLayerNo);
 }
 
 // ---- panels
@@ -71,7 +72,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     if (options.holder)
         options.holder->addChild(panel);
     else
-        _layers.addChild(panel, _layer);
+        _layers.addChild(panel, _panelLayerNo);
 
     Panel* own = panel.get();
     if (panel->autoOpen)
@@ -79,14 +80,14 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
             if (event.panel == own && !own->_isClosing) // the event also bubbles up from panels inside this one
                 openPanel(*own);
         });
-    listen(*panel, PanelEvent::ON_CLOSE, &PopUpManager::onPanelClose);
+    listen(*panel, PanelEvent::ON_CLOSE, &PopUpManager::onPanelCloseRequest);
     panel->addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, *this, [this, own](const DisplayEvent&) {
         if (own->isDisposed()) // the panel was disposed directly, not by `removePanel`
             unregisterPanel(*own);
     });
-    if (panel->lockBackground && _backgroundUsers.empty() &&
+    if (panel->lockBackground && _backgroundHolders.empty() &&
         _backgroundDarkness > 0) { // stops the background from fading out
-        _backgroundUsers.push_back(own);
+        _backgroundHolders.push_back(own);
         setBackgroundScreenAlpha(_backgroundDarkness);
     }
     _isLandscape = AlignUtil::isLandscape();
@@ -106,10 +107,10 @@ void PopUpManager::unregisterPanel(Panel& panel)
 {
     std::erase(_panels, &panel);
     std::erase(_visiblePanels, &panel);
-    removeBackgroundUser(&panel);
+    releaseBackground(&panel);
 }
 
-void PopUpManager::onPanelClose(const PanelEvent& event)
+void PopUpManager::onPanelCloseRequest(const PanelEvent& event)
 {
     closePanel(event.panel);
 }
@@ -125,9 +126,9 @@ void PopUpManager::openPanel(Panel& panel)
     if (std::exchange(panel._isClosing, false))
         registerPanel(panel);
     if (panel.lockBackground) {
-        std::erase(_backgroundUsers, &panel); // `addBackgroundUser` adds the panel again
+        std::erase(_backgroundHolders, &panel); // `holdBackground` adds the panel again
         panel.parent()->moveToTop(panel);
-        addBackgroundUser(&panel);
+        holdBackground(&panel);
     }
     panel.setScale(1);
     panel.setAlpha(1);
@@ -142,7 +143,7 @@ void PopUpManager::openPanel(Panel& panel)
     if (panel.transition.open) {
         panel._openTransition =
             tweenFrom(panel, duration(panel, OPEN_DURATION_INDEX), *panel.transition.open).then([this, &panel] {
-                onOpened(panel);
+                onPanelOpened(panel);
             });
         if (!panel.sounds)
             panel.sounds = {PANEL_OPEN_SOUND, PANEL_CLOSE_SOUND};
@@ -155,7 +156,7 @@ void PopUpManager::openPanel(Panel& panel)
         _dispatcher.send(PanelEvent::PANEL_OPENED, {&panel});
 }
 
-void PopUpManager::onOpened(Panel& panel)
+void PopUpManager::onPanelOpened(Panel& panel)
 {
     if (!panel._isClosing)
         panel.send(PanelEvent::ON_OPEN_TRANSITION_COMPLETE);
@@ -172,7 +173,7 @@ void PopUpManager::positionPanel(Panel& panel, bool isFitted) const
     room.y += panel.freeTopHeight;
     room.height -= panel.freeTopHeight;
     if (isFitted)
-        AlignUtil::fit(room, &panel, {.differencePercentage = MAX_PANEL_SIZE_RATIO});
+        AlignUtil::fit(room, &panel, {.differencePercentage = MAX_PANEL_TO_STAGE_RATIO});
     else
         AlignUtil::centerMiddle(AlignUtil::stageRect(), &panel);
     const Point middle = panel.position();
@@ -215,9 +216,9 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     if (remove)
         std::erase(_panels, kept);
     Touches::current().releaseTouches(*panel);
-    removeBackgroundUser(panel);
+    releaseBackground(panel);
     const PanelTransition& transition = panel->transition;
-    const auto end = [this, panel, remove] { onClosed(*panel, remove); };
+    const auto end = [this, panel, remove] { onPanelClosed(*panel, remove); };
     if (!panel->isVisible() || (!transition.open && !transition.close)) {
         end();
     } else if (transition.close) {
@@ -234,7 +235,7 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     DeviceSettings::current().resetPointer();
 }
 
-void PopUpManager::onClosed(Panel& panel, bool remove)
+void PopUpManager::onPanelClosed(Panel& panel, bool remove)
 {
     if (remove)
         return removePanel(panel);
@@ -303,38 +304,39 @@ void PopUpManager::onResize()
 
 void PopUpManager::addBackgroundScreen(double alpha)
 {
-    addBackgroundUser(nullptr);
+    holdBackground(nullptr);
     if (alpha != -1)
         setBackgroundScreenAlpha(alpha);
 }
 
 void PopUpManager::removeBackgroundScreen()
 {
-    if (std::ranges::find(_backgroundUsers, nullptr) != _backgroundUsers.end())
-        removeBackgroundUser(nullptr);
-    else if (!_backgroundUsers.empty())
-        removeBackgroundUser(_backgroundUsers.back());
+    if (std::ranges::find(_backgroundHolders, nullptr) != _backgroundHolders.end())
+        releaseBackground(nullptr);
+    else if (!_backgroundHolders.empty())
+        releaseBackground(_backgroundHolders.back());
 }
 
 void PopUpManager::removeBackgroundScreenForced()
 {
-    _backgroundUsers.clear();
+    _backgroundHolders.clear();
     fadeOutBackground();
 }
 
 void PopUpManager::restartBackgroundFadeOut()
 {
-    if (_backgroundUsers.empty() && _backgroundDarkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
+    if (_backgroundHolders.empty() && _backgroundDarkness > 0 &&
+        std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
         fadeOutBackground();
 }
 
 void PopUpManager::showBackgroundForNextPanel(const Panel& leaving)
 {
-    if (!leaving.isDisposed() && std::ranges::find(_backgroundUsers, &leaving) == _backgroundUsers.end())
-        addBackgroundUser(&leaving);
+    if (!leaving.isDisposed() && std::ranges::find(_backgroundHolders, &leaving) == _backgroundHolders.end())
+        holdBackground(&leaving);
 }
 
-void PopUpManager::addBackgroundUser(const DisplayObject* holder)
+void PopUpManager::holdBackground(const DisplayObject* holder)
 {
     if (!_background) {
         _background = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
@@ -343,9 +345,9 @@ void PopUpManager::addBackgroundUser(const DisplayObject* holder)
         updateBackgroundAlpha();
     }
     resizeBackgroundScreen();
-    _backgroundUsers.push_back(holder);
+    _backgroundHolders.push_back(holder);
     if (!_background->parent())
-        _layers.addChild(_background, _layer);
+        _layers.addChild(_background, _panelLayerNo);
     if (holder)
         moveBackgroundBelowTopPanel();
     else
@@ -353,13 +355,13 @@ void PopUpManager::addBackgroundUser(const DisplayObject* holder)
     setBackgroundScreenAlpha(BACKGROUND_SCREEN_ALPHA);
 }
 
-void PopUpManager::removeBackgroundUser(const DisplayObject* holder)
+void PopUpManager::releaseBackground(const DisplayObject* holder)
 {
-    const auto last = std::ranges::find(_backgroundUsers.rbegin(), _backgroundUsers.rend(), holder);
-    if (last == _backgroundUsers.rend())
+    const auto last = std::ranges::find(_backgroundHolders.rbegin(), _backgroundHolders.rend(), holder);
+    if (last == _backgroundHolders.rend())
         return;
-    _backgroundUsers.erase(std::next(last).base());
-    if (_backgroundUsers.empty())
+    _backgroundHolders.erase(std::next(last).base());
+    if (_backgroundHolders.empty())
         fadeOutBackground();
     else
         moveBackgroundBelowTopPanel();
@@ -370,10 +372,10 @@ void PopUpManager::fadeOutBackground()
 {
     if (!_background)
         return;
-    tween(_backgroundDarkness, FADE_OUT_TIME, 0, Ease::cubicIn)
+    tween(_backgroundDarkness, BACKGROUND_FADE_OUT_TIME, 0, Ease::cubicIn)
         .atStep(&PopUpManager::updateBackgroundAlpha)
         .then([this] {
-            if (_backgroundUsers.empty())
+            if (_backgroundHolders.empty())
                 _background->removeFromParent();
         });
 }
@@ -384,10 +386,10 @@ void PopUpManager::moveBackgroundBelowTopPanel()
 {
     const Container& layer = displayRoot();
     const auto liesAbove = [&layer](const DisplayObject* holder) { return holder && holder->parent() != &layer; };
-    if (std::ranges::any_of(_backgroundUsers, liesAbove))
+    if (std::ranges::any_of(_backgroundHolders, liesAbove))
         return moveBackground(layer.childCount() - 1);
     for (size_t i = layer.childCount(); i-- > 0;) {
-        if (std::ranges::find(_backgroundUsers, layer.childAt(i)) == _backgroundUsers.end())
+        if (std::ranges::find(_backgroundHolders, layer.childAt(i)) == _backgroundHolders.end())
             continue;
         layer.childAt(i)->ignoreEarlierPresses();
         return moveBackground(*layer.indexOf(*_background) < i ? i - 1 : i);
@@ -410,7 +412,7 @@ void PopUpManager::moveBackground(size_t place)
     const double share = isBack ? _formerBackground->alpha() / _backgroundDarkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
     setBackgroundFadeInRatio(share);
-    tween(&PopUpManager::setBackgroundFadeInRatio, FADE_IN_TIME, share, 1).then([this] {
+    tween(&PopUpManager::setBackgroundFadeInRatio, BACKGROUND_FADE_IN_TIME, share, 1).then([this] {
         _formerBackground->removeFromParent();
     });
 }
@@ -431,7 +433,7 @@ void PopUpManager::updateBackgroundAlpha()
 void PopUpManager::setBackgroundScreenAlpha(double alpha)
 {
     if (_background)
-        tween(_backgroundDarkness, FADE_IN_TIME, alpha).atStep(&PopUpManager::updateBackgroundAlpha);
+        tween(_backgroundDarkness, BACKGROUND_FADE_IN_TIME, alpha).atStep(&PopUpManager::updateBackgroundAlpha);
 }
 
 void PopUpManager::resizeBackgroundScreen()

@@ -74,7 +74,7 @@ public:
     /// Whether a panel is visible, modal or not. Includes panels that are opening or closing.
     bool isAnyPanelVisible() const { return !_visiblePanels.empty(); }
     /// How many panels and other callers need the modal background.
-    int lockingPanelsNo() const { return static_cast<int>(_backgroundUsers.size()); }
+    int lockingPanelsNo() const { return static_cast<int>(_backgroundHolders.size()); }
 
     /// Shows the modal background without a panel, until `removeBackgroundScreen` is called. `alpha` -1 stands for
     /// `BACKGROUND_SCREEN_ALPHA`.
@@ -98,7 +98,7 @@ public:
 private:
     LayersManager& _layers;
     EventSender& _dispatcher;
-    const int _layer;
+    const int _panelLayerNo;
     std::vector<Ref<Panel>> _panels;
     std::vector<Panel*> _visiblePanels; // the topmost last
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
@@ -109,7 +109,7 @@ private:
     bool _isLandscape = false;         // the orientation for which the panels were created
     double _lastOpenSoundTime = -1;    // when an opening sound was last played, in seconds
     /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
-    std::vector<const DisplayObject*> _backgroundUsers;
+    std::vector<const DisplayObject*> _backgroundHolders;
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
     void playSound(const std::string& id);
@@ -117,11 +117,11 @@ private:
     void playCloseSound(const std::string& id);
     void registerPanel(Panel& panel);
     void unregisterPanel(Panel& panel);
-    void onPanelClose(const struct PanelEvent& event);
-    void onOpened(Panel& panel);
-    void onClosed(Panel& panel, bool remove);
-    void addBackgroundUser(const DisplayObject* holder);
-    void removeBackgroundUser(const DisplayObject* holder);
+    void onPanelCloseRequest(const struct PanelEvent& event);
+    void onPanelOpened(Panel& panel);
+    void onPanelClosed(Panel& panel, bool remove);
+    void holdBackground(const DisplayObject* holder);
+    void releaseBackground(const DisplayObject* holder);
     void fadeOutBackground();
     void moveBackgroundBelowTopPanel();
     void moveBackground(size_t place);

@@ -5,7 +5,7 @@
 #include "utils/LogUtil.h"
 
 ScreensManager::ScreensManager(LayersManager& layers, EventSender& dispatcher, AssetsManager& assets, int layer)
-    : _layers(layers), _dispatcher(dispatcher), _assets(assets), _layer(layer)
+    : _layers(layers), _dispatcher(dispatcher), _assets(assets), _screenLayerNo(layer)
 {
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &ScreensManager::changeScreen);
     listen(dispatcher, ScreenEvent::FORCED_LOADING_SHOW, &ScreensManager::onCurtainShown);
@@ -65,7 +65,7 @@ void ScreensManager::showScreen()
 {
     if (!_assets.areLoaded(_currentScreen->getRequiredAssets(_currentInitObject)))
         return loadScreen();
-    _layers.addChild(_currentScreen, _layer);
+    _layers.addChild(_currentScreen, _screenLayerNo);
     _currentScreen->unflatten();
     _currentScreen->setTouchable(true);
     _currentScreen->show(_currentInitObject);

@@ -55,7 +55,7 @@ private:
     LayersManager& _layers;
     EventSender& _dispatcher;
     AssetsManager& _assets;
-    const int _layer;
+    const int _screenLayerNo;
     std::map<std::string, Ref<Screen>> _screens;
     Screen* _currentScreen = nullptr;
     std::string _currentScreenName;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double PRESS_TO_TOOLTIP_DELAY = 0.15; // seconds before the tooltip's own delay begins
 constexpr double TOOLTIP_RESET_DELAY = 0.01;    // seconds for which `canDo` stays false after the finger was lifted
-constexpr double DISPLAY_TIME_AFTER_TAP = 2.5;  // seconds for which a tooltip is shown after a tap
+constexpr double TOOLTIP_TIME_AFTER_TAP = 2.5;  // seconds for which a tooltip is shown after a tap
 
 bool isDisabledButton(const DisplayObject& target)
 {
@@ -153,7 +153,7 @@ void ToolTipManager::showAfterTap(Tip& tip, Point place)
         positionAt(tip, place);
     }
     tip.pendingHide.cancel();
-    tip.pendingHide = tip.later(DISPLAY_TIME_AFTER_TAP, [this, &tip] { fadeOut(tip); });
+    tip.pendingHide = tip.later(TOOLTIP_TIME_AFTER_TAP, [this, &tip] { fadeOut(tip); });
 }
 
 /// Fades the tooltip in, below everything else in its layer.

@@ -10,25 +10,25 @@
 class Countdown {
 public:
     Countdown() = default;
-    explicit Countdown(int64_t seconds) : _end(seconds > 0 ? ServerClock::current().now() + seconds : 0) {}
+    explicit Countdown(int64_t seconds) : _endTime(seconds > 0 ? ServerClock::current().now() + seconds : 0) {}
 
     /// True until `hasJustEnded` has reported the end.
-    bool isRunning() const { return _end != 0; }
-    int64_t secondsLeft() const { return isRunning() ? ServerClock::current().secondsUntil(_end) : 0; }
+    bool isRunning() const { return _endTime != 0; }
+    int64_t secondsLeft() const { return isRunning() ? ServerClock::current().secondsUntil(_endTime) : 0; }
     /// Call this every second. Returns true once, when the time is over.
-    bool hasJustEnded() { return isRunning() && secondsLeft() == 0 && std::exchange(_end, 0); }
+    bool hasJustEnded() { return isRunning() && secondsLeft() == 0 && std::exchange(_endTime, 0); }
 
     static Countdown read(const Value& value)
     {
         Countdown countdown(value.isRecord() ? 0 : value.integer());
         if (value.isRecord())
-            countdown._end = value[END].integer();
+            countdown._endTime = value[END].integer();
         return countdown;
     }
-    Value write() const { return Value::record({{END, _end}}); }
+    Value write() const { return Value::record({{END, _endTime}}); }
 
 private:
     static constexpr const char* END = "end";
 
-    int64_t _end = 0;
+    int64_t _endTime = 0;
 };

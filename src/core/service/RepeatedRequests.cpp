@@ -49,15 +49,15 @@ void RepeatedRequests::sendAfterQueuedCalls()
 void RepeatedRequests::sendAll()
 {
     for (const auto& question : _requests)
-        if (!question->isRunning)
+        if (!question->isAwaitingAnswer)
             send(*question);
 }
 
 void RepeatedRequests::send(Request& question)
 {
-    question.isRunning = true;
+    question.isAwaitingAnswer = true;
     const auto onEnd = [this, &question](const ServiceCaller::Answer& answer) {
-        question.isRunning = false;
+        question.isAwaitingAnswer = false;
         if (!answer.isFinal()) {
             if (!_retryTimer.isRunning())
                 _retryTimer = timer(_retryDelay.next(), &RepeatedRequests::sendAfterQueuedCalls);

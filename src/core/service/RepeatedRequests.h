@@ -32,7 +32,7 @@ private:
         std::string endpoint;
         Value params;
         OnAnswer onAnswer;
-        bool isRunning = false;
+        bool isAwaitingAnswer = false;
 
         bool isSameAs(const Request& other) const;
     };

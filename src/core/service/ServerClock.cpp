@@ -73,6 +73,6 @@ void ServerClock::load(const Value& player)
 void ServerClock::setServerTimeMs(int64_t milliseconds)
 {
     _serverTimeAtStartMs = milliseconds / 1000 * 1000 - Clock::current().now();
-    _seconds.stop();
-    _seconds = repeat(1000ms, [this] { _dispatcher.send(ClockEvent::SECOND_PASSED); });
+    _secondsTimer.stop();
+    _secondsTimer = repeat(1000ms, [this] { _dispatcher.send(ClockEvent::SECOND_PASSED); });
 }

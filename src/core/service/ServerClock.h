@@ -39,7 +39,7 @@ private:
     int64_t _serverTimeAtStartMs = 0; // the server's time when `Clock::now` was 0, in milliseconds since 1970
     int64_t _lastSyncTime = 0;
     bool _isSynchronized = false, _isDeviceClockSetBack = false;
-    Timer _seconds;
+    Timer _secondsTimer;
 
     void setServerTimeMs(int64_t milliseconds);
 };

@@ -29,7 +29,7 @@ constexpr const char *DEVICE_TIME = "time", *LAST_SERVER_TIME = "told", *BOOT_ID
 constexpr const char* AGE = "age"; // in seconds; only in calls that are sent
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
-std::string newMessageId()
+std::string createMessageId()
 {
     return StringUtil::getRandomString(MESSAGE_ID_LENGTH);
 }
@@ -136,7 +136,7 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
     std::erase_if(_openRequests, [](const auto& each) { return each.second.owner.hasEnded(); });
     const int number = ++_lastRequestNumber;
     _openRequests[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
-    send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
+    send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), createMessageId()),
          [this, userId, number, asked = Clock::current().now()](const Answer& answer) {
              ++_serverActivityCount; // the request may have changed the player's record
              updateServerTime(userId, answer.value, asked);
@@ -254,7 +254,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
         kept.set("token", {});
     if (_openBatchCapacity == 0) {
         compressLastBatch();
-        _openBatchId = newMessageId();
+        _openBatchId = createMessageId();
         _openBatchCapacity = MAX_BATCH_CALLS;
     }
     --_openBatchCapacity;
@@ -441,7 +441,7 @@ void ServiceCaller::sendNextBatch()
     if (canSendBatch())
         sendBatch();
     else
-        for (const QueueCallback& one : takeCallbacks(&QueueCallback::waitsForQueue))
+        for (const QueueCallback& one : takeQueueCallbacks(&QueueCallback::waitsForQueue))
             one.succeed({});
 }
 
@@ -463,7 +463,7 @@ void ServiceCaller::sendBatch()
 std::string ServiceCaller::selectBatchAndGetId()
 {
     const Value known = _queue[size_t{0}][BATCH_ID];
-    const std::string id = known ? known.text() : newMessageId();
+    const std::string id = known ? known.text() : createMessageId();
     _queueOfSentCalls = _queue;
     _sentCalls.clear();
     for (size_t i = 0; i < std::min(_queue.size(), MAX_BATCH_CALLS) && _queue[i][BATCH_ID] == known; ++i)
@@ -486,7 +486,7 @@ std::string ServiceCaller::writeBatch() const
         if (stored.has(DEVICE_TIME))
             writeCallAge(call);
         if (call["params"].has("token"))
-            call["params"].set("token", _token);
+            call["params"].set("token", _socialNetworkToken);
         batch.add(call);
     }
     return Json::write(batch);
@@ -540,7 +540,7 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
     const auto hasArrived = [this](const QueueCallback& one) {
         return one.waitsForQueue() ? one.wasBatchSent && _queue.size() == 0 : isInSentBatch(one.call);
     };
-    for (const QueueCallback& one : takeCallbacks(hasArrived))
+    for (const QueueCallback& one : takeQueueCallbacks(hasArrived))
         one.succeed(answer);
     if (_state == State::IDLE)
         sendNextBatch();
@@ -557,7 +557,7 @@ void ServiceCaller::onBatchRefused()
     if (_sentCalls.size() == 1) {
         LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sentCalls[0]["endpoint"]}}));
         removeCalls(_queueOfSentCalls, _sentCalls);
-        refused = takeCallbacks([this](const QueueCallback& one) { return isInSentBatch(one.call); });
+        refused = takeQueueCallbacks([this](const QueueCallback& one) { return isInSentBatch(one.call); });
     }
     const std::string id = _sentCalls[0][BATCH_ID].text();
     for (size_t i = 0; i < _sentCalls.size(); ++i)
@@ -570,7 +570,7 @@ void ServiceCaller::onBatchRefused()
 
 void ServiceCaller::onBatchFailure(const Answer& answer)
 {
-    const std::vector<QueueCallback> failed = takeCallbacks(&QueueCallback::wasBatchSent);
+    const std::vector<QueueCallback> failed = takeQueueCallbacks(&QueueCallback::wasBatchSent);
     if (std::ranges::any_of(_queueCallbacks, &QueueCallback::waitsForQueue))
         sendNextBatch(); // `executePostsFromDisk` was called while the batch was being sent
     else if (const int failures = _failedBatchCount++; RETRY_NO == -1 || failures <= RETRY_NO) {
@@ -596,7 +596,7 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
 }
 
 std::vector<ServiceCaller::QueueCallback>
-ServiceCaller::takeCallbacks(const std::function<bool(const QueueCallback&)>& which)
+ServiceCaller::takeQueueCallbacks(const std::function<bool(const QueueCallback&)>& which)
 {
     std::vector<QueueCallback> those;
     std::ranges::copy_if(_queueCallbacks, std::back_inserter(those), which);

@@ -63,8 +63,8 @@ public:
 
     /// Sets the player's current access token for the social network. The token is never stored: it is inserted into
     /// the calls that need it when they are sent.
-    void setToken(const std::string& token) { _token = token; }
-    const std::string& token() const { return _token; }
+    void setToken(const std::string& token) { _socialNetworkToken = token; }
+    const std::string& token() const { return _socialNetworkToken; }
 
     /// Sends a request immediately, even if calls are queued. `onError` is called if there is no answer, if it is no
     /// JSON, empty, 0 or false, or contains an `error`, or if another player signs in before it arrives.
@@ -156,7 +156,7 @@ private:
     std::function<bool()> _isDisabled;
     EventSender& _dispatcher;
     ServerClock _clock{_dispatcher};
-    std::string _token;
+    std::string _socialNetworkToken;
 
     std::string _queueUser; // the player whose queue `_queue` is
     Value _queue = Value::list();
@@ -196,5 +196,5 @@ private:
     void onBatchSuccess(const Value& answer);
     void onBatchRefused();
     void onBatchFailure(const Answer& answer);
-    std::vector<QueueCallback> takeCallbacks(const std::function<bool(const QueueCallback&)>& which);
+    std::vector<QueueCallback> takeQueueCallbacks(const std::function<bool(const QueueCallback&)>& which);
 };

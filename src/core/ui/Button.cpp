@@ -248,11 +248,11 @@ void Button::handleTouch(const Touch& touch)
         release();
 }
 
-double Button::pressableFromTime(const DisplayObject& object)
+double Button::earliestPressTime(const DisplayObject& object)
 {
     // Seconds for which a button has to be visible before a press counts; longer if it costs something.
-    constexpr double MIN_TIME_BEFORE_PRESS = 0.3, MIN_PRICE_VISIBLE_TIME = 1;
-    double visibleTime = MIN_TIME_BEFORE_PRESS;
+    constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1;
+    double visibleTime = MIN_VISIBLE_TIME;
     for (const DisplayObject* ancestor = &object; ancestor; ancestor = ancestor->parent())
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
             visibleTime = MIN_PRICE_VISIBLE_TIME;
@@ -263,7 +263,7 @@ double Button::pressableFromTime(const DisplayObject& object)
 bool Button::isPressable(const DisplayObject& object)
 {
     const double now = Clock::current().seconds();
-    if (now >= pressableFromTime(object))
+    if (now >= earliestPressTime(object))
         return true;
     _lastEarlyPressTime = now;
     return false;
@@ -320,7 +320,7 @@ void Button::setPrice(const std::string& price)
         ignoreEarlierPresses();
 }
 
-void Button::setEnabledOrGrey(bool isUsable)
+void Button::setEnabledOrGreyedOut(bool isUsable)
 {
     _effects.disabled = {};
     setEnabled(isUsable);

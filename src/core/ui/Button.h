@@ -101,7 +101,7 @@ public:
     static bool isPressable(const DisplayObject& object);
     /// From when a press on the object counts, in seconds of the clock. Each press that comes too early postpones this,
     /// since a player who goes on tapping has not looked at the screen.
-    static double pressableFromTime(const DisplayObject& object);
+    static double earliestPressTime(const DisplayObject& object);
 
     std::function<void(const TouchEvent&, Button&)> rawTouch; // called first for each touch event, also while disabled
     std::string sound{DEFAULT_SOUND};                         // "" for none
@@ -112,7 +112,7 @@ public:
     bool isEnabled() const { return _isEnabled; }
     void setEnabled(bool isEnabled);
     /// Like `setEnabled`, but a disabled button is grey instead of half transparent.
-    void setEnabledOrGrey(bool isUsable);
+    void setEnabledOrGreyedOut(bool isUsable);
     bool isSelected() const { return _isSelected; }
     void setSelected(bool isSelected);
 

@@ -16,14 +16,14 @@ CircularProgress::CircularProgress(Ref<Texture> meter, bool invertDirection, boo
 
 void CircularProgress::setLimits(double min, double max, double defaultCurrent)
 {
-    _min = min;
-    _max = max;
+    _minValue = min;
+    _maxValue = max;
     setInitialValue(defaultCurrent);
 }
 
 void CircularProgress::setInitialValue(double value)
 {
-    _tween.stop();
+    _valueTween.stop();
     drawValue(value);
 }
 
@@ -31,41 +31,41 @@ void CircularProgress::setValue(double value)
 {
     if (!tweened)
         return setInitialValue(value);
-    const double target = MathUtil::clampNumber(value, _min, _max);
-    _tween.stop();
-    _tween = tween(
+    const double target = MathUtil::clampNumber(value, _minValue, _maxValue);
+    _valueTween.stop();
+    _valueTween = tween(
         [this](double now) {
             drawValue(now);
             if (tweenUpdate)
                 tweenUpdate();
         },
-        _tweenDuration, _current, target, Ease::linear);
+        _tweenDuration, _currentValue, target, Ease::linear);
 }
 
 void CircularProgress::pause(bool paused)
 {
     if (paused)
-        _tween.pause();
+        _valueTween.pause();
     else
-        _tween.resume();
+        _valueTween.resume();
 }
 
 /// Masks the meter with a slice of a square. The square is so large that it covers the whole picture.
 void CircularProgress::drawValue(double value)
 {
-    constexpr int POLYGON_SIDES = 4;
+    constexpr int MASK_POLYGON_SIDES = 4;
     constexpr double FULL_CIRCLE = 2 * std::numbers::pi, TWELVE_O_CLOCK = -std::numbers::pi / 2;
-    _current = MathUtil::clampNumber(value, _min, _max);
-    const double ratio = _max == _min ? 0 : (_current - _min) / (_max - _min);
+    _currentValue = MathUtil::clampNumber(value, _minValue, _maxValue);
+    const double ratio = _maxValue == _minValue ? 0 : (_currentValue - _minValue) / (_maxValue - _minValue);
     const double visiblePart = invertDirection ? 1 - ratio : ratio;
 
     const Rect own = _meter->localBounds();
-    const double radius = 1.2 * std::hypot(own.width, own.height) / 2 / std::cos(std::numbers::pi / POLYGON_SIDES);
+    const double radius = 1.2 * std::hypot(own.width, own.height) / 2 / std::cos(std::numbers::pi / MASK_POLYGON_SIDES);
     std::vector<Point> corners{{0, 0}};
     const auto add = [&](double angle) { corners.push_back({radius * std::cos(angle), radius * std::sin(angle)}); };
-    for (int i = 0; i <= std::floor(visiblePart * POLYGON_SIDES); ++i)
-        add(TWELVE_O_CLOCK + i * FULL_CIRCLE / POLYGON_SIDES);
-    if (visiblePart * POLYGON_SIDES != std::floor(visiblePart * POLYGON_SIDES))
+    for (int i = 0; i <= std::floor(visiblePart * MASK_POLYGON_SIDES); ++i)
+        add(TWELVE_O_CLOCK + i * FULL_CIRCLE / MASK_POLYGON_SIDES);
+    if (visiblePart * MASK_POLYGON_SIDES != std::floor(visiblePart * MASK_POLYGON_SIDES))
         add(TWELVE_O_CLOCK + visiblePart * FULL_CIRCLE);
 
     _sliceMask->clear();

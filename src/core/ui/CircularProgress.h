@@ -18,7 +18,7 @@ public:
     explicit CircularProgress(Ref<Texture> meter, bool invertDirection = false, bool tweened = false);
 
     void setLimits(double min, double max, double defaultCurrent = 0);
-    double value() const { return _current; }
+    double value() const { return _currentValue; }
     void setValue(double value);
     /// Shows the value without an animation and stops one that is running.
     void setInitialValue(double value);
@@ -26,8 +26,8 @@ public:
     void setTweenDuration(double seconds) { _tweenDuration = std::trunc(seconds); }
     void pause(bool paused);
 
-    double minValue() const { return _min; }
-    double maxValue() const { return _max; }
+    double minValue() const { return _minValue; }
+    double maxValue() const { return _maxValue; }
     Image& meter() const { return *_meter; }
 
     bool invertDirection;
@@ -40,9 +40,9 @@ protected:
 private:
     const Ref<Image> _meter;
     const Ref<Shape> _sliceMask = make<Shape>();
-    double _min = 0, _max = 1, _current = 0;
+    double _minValue = 0, _maxValue = 1, _currentValue = 0;
     double _tweenDuration = std::trunc(*TWEEN_DURATION);
-    Tween _tween;
+    Tween _valueTween;
 
     void drawValue(double value);
 };

@@ -25,10 +25,10 @@ double ClipFrameAnimator::playToFrame(int frame, double delay, std::optional<Eas
                                       std::function<void()> onComplete)
 {
     const double seconds = std::abs(frame - currentFrame()) / fps;
-    _tween.stop();
-    _tween = tweenFrames(currentFrame(), frame, seconds, ease.value_or(Ease::quadOut)).after(delay);
+    _frameTween.stop();
+    _frameTween = tweenFrames(currentFrame(), frame, seconds, ease.value_or(Ease::quadOut)).after(delay);
     if (onComplete)
-        _tween.then(std::move(onComplete));
+        _frameTween.then(std::move(onComplete));
     return seconds;
 }
 

@@ -35,7 +35,7 @@ public:
 
 private:
     const Ref<Clip> _clip;
-    Tween _tween;
+    Tween _frameTween;
 
     Tween tweenFrames(double from, double to, double seconds, const Ease& ease);
 };

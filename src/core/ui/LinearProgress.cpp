@@ -26,13 +26,13 @@ LinearProgress::LinearProgress(Ref<Texture> bar, Ref<Texture> meter, Point meter
 
 double LinearProgress::clamped(double value) const
 {
-    return MathUtil::clampNumber(value, _min, _max);
+    return MathUtil::clampNumber(value, _minValue, _maxValue);
 }
 
 void LinearProgress::setLimits(double min, double max, double defaultCurrent)
 {
-    _min = min;
-    _max = max;
+    _minValue = min;
+    _maxValue = max;
     setInitialValue(defaultCurrent);
 }
 
@@ -54,7 +54,7 @@ void LinearProgress::setValue(double value, double seconds)
             if (tweenUpdate)
                 tweenUpdate();
         },
-        seconds, _current, clamped(value))
+        seconds, _currentValue, clamped(value))
         .then([this] {
             if (tweenComplete)
                 tweenComplete();
@@ -63,8 +63,8 @@ void LinearProgress::setValue(double value, double seconds)
 
 void LinearProgress::drawValue(double value)
 {
-    _current = clamped(value);
-    const double full = fillRatio(_current);
+    _currentValue = clamped(value);
+    const double full = fillRatio(_currentValue);
     Rect seen{0, 0, 1, 1}; // the visible part of the texture
     if (_axis == Axis::HORIZONTAL) {
         _meter->setScaleX(full);

@@ -19,7 +19,7 @@ public:
 
     void setLimits(double min, double max, double defaultCurrent = 0);
     /// The value that is shown at the moment, also during an animation.
-    double value() const { return _current; }
+    double value() const { return _currentValue; }
     /// Moves the meter slowly if `tweened` was passed to the constructor, otherwise at once.
     void setValue(double value, double seconds = TWEEN_DURATION);
     /// Shows the value without an animation and stops one that is running.
@@ -27,11 +27,11 @@ public:
 
     /// Where the meter would end for a value, in the coordinates of the parent of this object.
     Point getValuePosition(double value) const;
-    Point currentPosition() const { return getValuePosition(_current); }
+    Point currentPosition() const { return getValuePosition(_currentValue); }
     Point originPosition() const { return _meter->position(); }
 
-    double minValue() const { return _min; }
-    double maxValue() const { return _max; }
+    double minValue() const { return _minValue; }
+    double maxValue() const { return _maxValue; }
     Axis axis() const { return _axis; }
     Image& meter() const { return *_meter; }
     Image& bar() const { return *_bar; }
@@ -44,10 +44,13 @@ private:
     const Point _size; // the size of the full meter
     const Axis _axis;
     const bool _isInverted;
-    double _min = 0, _max = 1, _current = 0;
+    double _minValue = 0, _maxValue = 1, _currentValue = 0;
     unsigned _changeCount = 0; // how often the value was set, so that an older animation notices that it is obsolete
 
     double clamped(double value) const;
-    double fillRatio(double value) const { return _max == _min ? 0 : (clamped(value) - _min) / (_max - _min); }
+    double fillRatio(double value) const
+    {
+        return _maxValue == _minValue ? 0 : (clamped(value) - _minValue) / (_maxValue - _minValue);
+    }
     void drawValue(double value);
 };

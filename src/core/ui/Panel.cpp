@@ -20,7 +20,7 @@ void Panel::init()
 
 void Panel::announceContentReady()
 {
-    _isReady = true;
+    _isContentReady = true;
     bubble(PanelEvent::ON_CONTENT_READY, {this});
 }
 

@@ -24,7 +24,7 @@ public:
 
     EventSender* dispatcher = nullptr; // the event bus, set by `PopUpManager`
 
-    bool isReady() const { return _isReady; }
+    bool isReady() const { return _isContentReady; }
 
     virtual void init();
     /// The device was rotated. Panels with one layout for portrait and one for landscape create their content again.
@@ -70,7 +70,7 @@ protected:
     }
 
     /// Moves a child directly above the background (`support`), and so below the header.
-    void moveAboveSupport(DisplayObject& child) { moveChild(child, *indexOf(*support) + 1); }
+    void moveAboveBackground(DisplayObject& child) { moveChild(child, *indexOf(*support) + 1); }
     /// Gives the background (`support`) the size in a layout entry, for example because the panel has one more button,
     /// and positions the panel.
     void resizeBackground(const std::string& entry);
@@ -93,7 +93,7 @@ private:
     friend class PopUpManager;
     Tween _openTransition;
     bool _isClosing = false;
-    bool _isReady = false;
+    bool _isContentReady = false;
     std::function<void()> _onClose;
 
     Ref<DisplayObject> createFramePart(const std::string& layout, const std::string& name, const std::string& texture);

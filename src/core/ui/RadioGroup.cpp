@@ -27,7 +27,7 @@ void RadioGroup::removeButton(Button& button)
 
 void RadioGroup::setSelectedButton(Button& button)
 {
-    if (_selected == &button)
+    if (_selectedButton == &button)
         return button.setSelected(true);
     const std::vector<Ref<Button>> members = _buttons;
     const Lifetime life = lifetime(); // the callback may delete the group
@@ -41,7 +41,7 @@ void RadioGroup::setSelectedButton(Button& button)
         member->setTouchable(!isChosen);
         if (!isChosen)
             continue;
-        _selected = member;
+        _selectedButton = member;
         if (const auto onChange = _onChange)
             onChange();
     }
@@ -49,8 +49,8 @@ void RadioGroup::setSelectedButton(Button& button)
 
 int RadioGroup::selectedIndex() const
 {
-    const auto place = std::ranges::find(_buttons, _selected);
-    return !_selected || place == _buttons.end() ? -1 : static_cast<int>(place - _buttons.begin());
+    const auto place = std::ranges::find(_buttons, _selectedButton);
+    return !_selectedButton || place == _buttons.end() ? -1 : static_cast<int>(place - _buttons.begin());
 }
 
 void RadioGroup::setSelectedIndex(int index)
@@ -64,5 +64,5 @@ void RadioGroup::dispose()
     removeCallbacks();
     _buttons.clear();
     _onChange = {};
-    _selected = nullptr;
+    _selectedButton = nullptr;
 }

@@ -17,7 +17,7 @@ public:
     void removeButton(Button& button);
     Button* getButtonAt(size_t index) const { return index < _buttons.size() ? _buttons[index].get() : nullptr; }
 
-    Button* selectedButton() const { return _selected.get(); }
+    Button* selectedButton() const { return _selectedButton.get(); }
     void setSelectedButton(Button& button);
     /// -1 when none is selected.
     int selectedIndex() const;
@@ -28,5 +28,5 @@ public:
 private:
     std::vector<Ref<Button>> _buttons;
     std::function<void()> _onChange;
-    Ref<Button> _selected;
+    Ref<Button> _selectedButton;
 };

@@ -3,13 +3,13 @@
 void Screen::show(const InitObject& initObj)
 {
     this->initObj = initObj;
-    if (!std::exchange(_isShow, true))
+    if (!std::exchange(_isShown, true))
         _lifetimeUntilDestroyed = replaceLifetime(Lifetime::begin());
 }
 
 void Screen::hide()
 {
-    if (!std::exchange(_isShow, false))
+    if (!std::exchange(_isShown, false))
         return;
     removeCallbacks();
     replaceLifetime(std::exchange(_lifetimeUntilDestroyed, {}));

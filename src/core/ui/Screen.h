@@ -22,13 +22,13 @@ public:
     virtual std::vector<std::string> getAssetsToUnload() { return {}; }
     void dispose() override;
 
-    bool isShow() const { return _isShow; }
+    bool isShow() const { return _isShown; }
 
 protected:
     InitObject initObj;
 
 private:
-    bool _isShow = false;
+    bool _isShown = false;
     /// The lifetime of the object itself. While the screen is shown, it has another one, which `hide` ends.
     Lifetime _lifetimeUntilDestroyed;
 };

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr double DOUBLE_TAP_TIME = 0.3;  // the longest time between the two taps, in seconds
-constexpr double QUICK_PINCH_TIME = 0.4; // the longest duration of a quick pinch, in seconds
+constexpr double MAX_DOUBLE_TAP_INTERVAL = 0.3; // the longest time between the two taps, in seconds
+constexpr double MAX_QUICK_PINCH_TIME = 0.4;    // the longest duration of a quick pinch, in seconds
 constexpr double QUICK_PINCH_ZOOM_STEPS = 20;
 /// Two fingers zoom for as long as they move. If they rest between two touch events, only so many seconds count.
 constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;
@@ -23,7 +23,7 @@ constexpr double ZOOM_DURATION = 0.3;              // seconds for a zoom by a do
 constexpr double END_CALLBACK_DELAY = 0.5;         // seconds before `dragEnd` or `zoomEnd` is called
 constexpr double MIN_CONTENT_TO_STAGE_RATIO = 1.5; // the longer side of the content, as a multiple of the stage's
 
-Point floored(Point point)
+Point roundDown(Point point)
 {
     return {std::floor(point.x), std::floor(point.y)};
 }
@@ -181,7 +181,7 @@ void TouchSheet::press(const Touch& touch)
     _pinch.reset();
     startDrag(touch);
     const bool isDoubleTap =
-        touch.time - std::exchange(_lastPressTime, touch.time) < DOUBLE_TAP_TIME && isOnBackground(touch);
+        touch.time - std::exchange(_lastPressTime, touch.time) < MAX_DOUBLE_TAP_INTERVAL && isOnBackground(touch);
     if (!DOUBLE_TAP_TO_ZOOM || lockZoom || !isDoubleTap)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
@@ -226,10 +226,10 @@ void TouchSheet::drag(const Touch& touch)
         Touches::current().claimTouch(touch.id, *this);
     }
     _focusedPos.reset();
-    const Point wanted = floored(_topLeftAtPress + place - *_dragOrigin);
+    const Point wanted = roundDown(_topLeftAtPress + place - *_dragOrigin);
     const Rect clamped = clampBounds({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
     setTopLeft({clamped.x, clamped.y});
-    _contents->setPosition(floored(_contents->position()));
+    _contents->setPosition(roundDown(_contents->position()));
     onContentsChanged({});
 }
 
@@ -251,7 +251,7 @@ void TouchSheet::release(const Touch& touch)
     if (distance.length() > MIN_ANIMATED_DISTANCE)
         moveContents(target, THROW_INERTIA_DELAY);
     else if (std::abs(distance.x) > MIN_JUMP_DISTANCE || std::abs(distance.y) > MIN_JUMP_DISTANCE)
-        _contents->setPosition(floored(target));
+        _contents->setPosition(roundDown(target));
     restartEndCall(_dragEndCall, dragEnd);
 }
 
@@ -265,12 +265,12 @@ void TouchSheet::stopMoving()
 
 void TouchSheet::moveContents(Point place, double seconds)
 {
-    _move = tween(*_contents, seconds, {.x = place.x, .y = place.y})
-                .atStep([this] {
-                    if (ROUND_COORDINATES)
-                        AlignUtil::position(*_contents, _contents->x(), _contents->y());
-                })
-                .then([this] { onContentsChanged(_contents->position()); });
+    _moveTween = tween(*_contents, seconds, {.x = place.x, .y = place.y})
+                     .atStep([this] {
+                         if (ROUND_COORDINATES)
+                             AlignUtil::position(*_contents, _contents->x(), _contents->y());
+                     })
+                     .then([this] { onContentsChanged(_contents->position()); });
 }
 
 /// Zooms by a fixed amount in each sixtieth of a second in which the fingers move, however fast they are. A quick pinch
@@ -296,7 +296,7 @@ void TouchSheet::pinch(const Touch& one, const Touch& other)
         return distance == from ? 0 : distance > from ? FINGER_ZOOM_SENSITIVITY : -FINGER_ZOOM_SENSITIVITY;
     };
     const bool isLifted = one.phase == Touch::Phase::ENDED || other.phase == Touch::Phase::ENDED;
-    if (isLifted && now - _lastPressTime < QUICK_PINCH_TIME)
+    if (isLifted && now - _lastPressTime < MAX_QUICK_PINCH_TIME)
         onZoom(QUICK_PINCH_ZOOM_STEPS * stepFrom(_pinch->startDistance), _pinch->middle, true);
     else
         onZoom(60 * seconds * stepFrom(before), _pinch->middle);
@@ -325,7 +325,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     _isDragging = false; // otherwise the content would scroll on after the finger is lifted
     _focusedPos.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
-    const Point pivot = floored(_contents->matrix().inverse() * about);
+    const Point pivot = roundDown(_contents->matrix().inverse() * about);
     _contents->setPivot(pivot.x, pivot.y);
     _contents->setPosition(about);
     const double oldScale = _contents->scaleX();
@@ -334,7 +334,8 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     coverViewport();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
-        _move = tweenFrom(*_contents, ZOOM_DURATION, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
+        _moveTween =
+            tweenFrom(*_contents, ZOOM_DURATION, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
     onContentsChanged(about);
     restartEndCall(_zoomEndCall, zoomEnd);
 }
@@ -395,9 +396,9 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     const double oldScale = _contents->scaleX();
     restoreByPos({pos, 1});
     if (tweened) // position and scale change together, so that the content covers the viewport all the time
-        _move = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
-                          {.x = before.x, .y = before.y, .scale = oldScale})
-                    .then([this, pos] { onContentsChanged(pos); });
+        _moveTween = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
+                               {.x = before.x, .y = before.y, .scale = oldScale})
+                         .then([this, pos] { onContentsChanged(pos); });
     onContentsChanged(pos);
 }
 
@@ -432,12 +433,12 @@ Point TouchSheet::scrollPos() const
 void TouchSheet::savePosition()
 {
     if (_contents)
-        _savedPos = getMapPos();
+        _savedMapPos = getMapPos();
 }
 
 void TouchSheet::restorePosition()
 {
-    if (const auto saved = std::exchange(_savedPos, {}); saved && _contents)
+    if (const auto saved = std::exchange(_savedMapPos, {}); saved && _contents)
         restoreByPos(*saved);
 }
 

@@ -103,11 +103,11 @@ private:
     std::optional<Pinch> _pinch;
     Point _topLeftAtPress;
     bool _isDragging = false;
-    std::optional<MapPos> _savedPos;
-    Tween _move; // moves or zooms the content
+    std::optional<MapPos> _savedMapPos;
+    Tween _moveTween; // moves or zooms the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
-    bool isMoving() const { return _move.isPending(); }
+    bool isMoving() const { return _moveTween.isPending(); }
     Point topLeft() const;
     Rect clampBounds(Rect bounds, double tolerance) const;
     double minZoom() const;

@@ -17,7 +17,7 @@
 
 namespace {
 
-void beginEffect(DisplayObject& target)
+void stopTweensAndCenterPivot(DisplayObject& target)
 {
     Tweens::current().stop(target);
     AlignUtil::pivotCenter(&target);
@@ -31,7 +31,7 @@ void hideOrDispose(DisplayObject& target, bool destroy)
     target.setVisible(false);
 }
 
-Timeline repeated(Timeline timeline, const DisplayUtil::Shake& shake)
+Timeline repeatShake(Timeline timeline, const DisplayUtil::Shake& shake)
 {
     if (shake.repeat > 1)
         timeline.repeat(shake.repeat, shake.repeatDelay);
@@ -94,7 +94,7 @@ Tween DisplayUtil::fade(DisplayObject& target, double duration, bool destroy)
 
 Tween DisplayUtil::shrink(DisplayObject& target, double duration, bool destroy)
 {
-    beginEffect(target);
+    stopTweensAndCenterPivot(target);
     return Tweens::current().tween(target, target, duration, {.scale = 0}, Ease::backIn).then([&target, destroy] {
         hideOrDispose(target, destroy);
     });
@@ -103,7 +103,7 @@ Tween DisplayUtil::shrink(DisplayObject& target, double duration, bool destroy)
 Timeline DisplayUtil::jiggle(DisplayObject& target, const Shake& shake)
 {
     constexpr double SWING_ANGLE = std::numbers::pi / 20;
-    beginEffect(target);
+    stopTweensAndCenterPivot(target);
     Tweens& tweens = Tweens::current();
     Timeline timeline = tweens.timeline(target);
     const double y = target.y(), rotation = target.rotation();
@@ -114,12 +114,12 @@ Timeline DisplayUtil::jiggle(DisplayObject& target, const Shake& shake)
         timeline.add(tweens.tween(target, target, 0.1 / shake.speed, {.rotation = SWING_ANGLE}));
     }
     timeline.add(tweens.tween(target, target, 0.2 / shake.speed, {.y = y, .rotation = rotation}));
-    return repeated(timeline, shake);
+    return repeatShake(timeline, shake);
 }
 
 Timeline DisplayUtil::flicker(DisplayObject& target, const Shake& shake)
 {
-    beginEffect(target);
+    stopTweensAndCenterPivot(target);
     Tweens& tweens = Tweens::current();
     Timeline timeline = tweens.timeline(target);
     const double alpha = target.alpha();
@@ -128,7 +128,7 @@ Timeline DisplayUtil::flicker(DisplayObject& target, const Shake& shake)
         timeline.add(tweens.tween(target, target, 0.1 / shake.speed, {.alpha = 0.2}));
     }
     timeline.add(tweens.tween(target, target, 0.2 / shake.speed, {.alpha = alpha}));
-    return repeated(timeline, shake);
+    return repeatShake(timeline, shake);
 }
 
 void DisplayUtil::playAndDispose(Clip& clip, std::function<void()> callBack)
@@ -271,8 +271,8 @@ Ref<Image> DisplayUtil::showArrow(Ref<Texture> texture, Point place, const Arrow
     image->setRotation(arrow.angle);
     image->setPosition(place);
     image->setTouchable(false);
-    constexpr double FADE_IN_TIME = 0.3;
-    Tweens::current().tweenFrom(*image, *image, FADE_IN_TIME, {.alpha = 0});
+    constexpr double ARROW_FADE_IN_TIME = 0.3;
+    Tweens::current().tweenFrom(*image, *image, ARROW_FADE_IN_TIME, {.alpha = 0});
     if (arrow.displacement != 0 && arrow.duration != 0) {
         const double sine = std::sin(arrow.angle), cosine = std::cos(arrow.angle);
         const Point end = place + (isLying ? Point{cosine, sine} : Point{sine, -cosine}) * arrow.displacement;

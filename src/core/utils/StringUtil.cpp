@@ -84,11 +84,11 @@ struct PriceFormat {
             ++digits;
             at = next + 1;
         }
-        constexpr size_t CENT_DIGITS = 2, GROUP_DIGITS = 3;
+        constexpr size_t CENT_DIGITS = 2, DIGITS_PER_GROUP = 3;
         if (digits != CENT_DIGITS)
             separator = std::exchange(decimalPoint, "");
         const bool isShort =
-            end - first <= GROUP_DIGITS + (decimalPoint.empty() ? 0 : decimalPoint.size() + CENT_DIGITS);
+            end - first <= DIGITS_PER_GROUP + (decimalPoint.empty() ? 0 : decimalPoint.size() + CENT_DIGITS);
         if (isShort && *StringUtil::DIGIT_SEPARATOR != decimalPoint) // the price is too small to have a separator
             separator = *StringUtil::DIGIT_SEPARATOR;
     }

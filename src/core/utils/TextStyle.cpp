@@ -7,7 +7,7 @@
 namespace {
 
 /// Adds an offset, but not to an effect that is switched off.
-double withOffset(double value, int offset)
+double addOffsetIfNotZero(double value, int offset)
 {
     return value > 0 ? value + offset : 0;
 }
@@ -17,13 +17,13 @@ std::vector<TextEffect> createEffects(const TextStyle& style)
     std::vector<TextEffect> effects;
     if (style.glowStrength != 0)
         effects.push_back(TextEffect::glow(style.glowColor, style.glowAlpha,
-                                           withOffset(style.glowBlur, TextStyle::BLUR_OFFSET),
-                                           withOffset(style.glowStrength, TextStyle::STRENGTH_OFFSET)));
+                                           addOffsetIfNotZero(style.glowBlur, TextStyle::BLUR_OFFSET),
+                                           addOffsetIfNotZero(style.glowStrength, TextStyle::STRENGTH_OFFSET)));
     if (style.shadowStrength != 0)
         effects.push_back(TextEffect::shadow(style.shadowDistance, MathUtil::degreesToRadians(style.shadowAngle),
                                              style.shadowColor, style.shadowAlpha,
-                                             withOffset(style.shadowBlur, TextStyle::BLUR_OFFSET),
-                                             withOffset(style.shadowStrength, TextStyle::STRENGTH_OFFSET)));
+                                             addOffsetIfNotZero(style.shadowBlur, TextStyle::BLUR_OFFSET),
+                                             addOffsetIfNotZero(style.shadowStrength, TextStyle::STRENGTH_OFFSET)));
     return effects;
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double STATISTICS_WIDTH = 84, HEIGHT = 44;
+constexpr double STATISTICS_WIDTH = 84, STATISTICS_HEIGHT = 44;
 
 /// The program's memory in megabytes; 0 if the system doesn't report it.
 long memoryInMegabytes()
@@ -26,8 +26,8 @@ long memoryInMegabytes()
 
 Statistics::Statistics()
 {
-    addChild(make<Quad>(STATISTICS_WIDTH, HEIGHT, 0x000000))->setAlpha(0.6);
-    _text = addChild(make<TextField>(STATISTICS_WIDTH - 8, HEIGHT));
+    addChild(make<Quad>(STATISTICS_WIDTH, STATISTICS_HEIGHT, 0x000000))->setAlpha(0.6);
+    _text = addChild(make<TextField>(STATISTICS_WIDTH - 8, STATISTICS_HEIGHT));
     _text->setX(4);
     _text->setSize(11);
     _text->setColor(0xffffff);

@@ -189,7 +189,7 @@ void AssetStore::handleNextFile()
 void AssetStore::handle(const File& file, Content& content)
 {
     if (!content.error.empty())
-        fail(file, content.error);
+        reportFailure(file, content.error);
     else if (content.pixels)
         handlePicture(file, std::move(*content.pixels));
     else if (file.extension == "xml")
@@ -221,7 +221,7 @@ void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File
     std::string error;
     const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, createPixelReader(picture.address), &error);
     if (!atlas)
-        return fail(description, error);
+        return reportFailure(description, error);
     _atlases[picture.name] = atlas;
 }
 
@@ -232,7 +232,7 @@ void AssetStore::addPicture(const File& file, const Pixels& pixels)
 }
 
 /// Reports the error and removes the file from the cache, so that it is downloaded again next time.
-void AssetStore::fail(const File& file, const std::string& reason)
+void AssetStore::reportFailure(const File& file, const std::string& reason)
 {
     if (isRemote(file.address))
         _downloadCache.remove(file.address);
@@ -260,7 +260,7 @@ void AssetStore::handleUnmatchedFiles()
     });
     loadNextFiles();
     for (const File& file : alone) // last, because a listener may call `purgeQueue`
-        fail(file, "its picture is missing");
+        reportFailure(file, "its picture is missing");
 }
 
 void AssetStore::finish()

@@ -104,7 +104,7 @@ private:
     void makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml);
     void addPicture(const File& file, const Pixels& pixels);
     void handleUnmatchedFiles();
-    void fail(const File& file, const std::string& reason);
+    void reportFailure(const File& file, const std::string& reason);
     void finish();
     std::function<Pixels()> createPixelReader(const std::string& address) const;
     std::string packagedPath(const std::string& address) const;

@@ -25,11 +25,11 @@ struct PackedNumbers {
         size_t _size = 0;
     };
 
-    /// Returns 0 for all numbers behind the end.
     class Reader {
     public:
         explicit Reader(std::string_view bytes) : _bytes(bytes) {}
         bool isAtEnd() const { return _position >= _bytes.size(); }
+        /// Returns 0 when all numbers have been read.
         int64_t next()
         {
             uint64_t number = 0;

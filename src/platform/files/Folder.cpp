@@ -126,7 +126,7 @@ bool Folder::has(std::string_view path) const
     return place && fs::is_regular_file(*place, error);
 }
 
-std::vector<std::string> Folder::names() const
+std::vector<std::string> Folder::fileNames() const
 {
     std::vector<std::string> names;
     std::error_code error;
@@ -171,7 +171,7 @@ void Folder::limitTotalSize(uintmax_t bytes) const
     removeTemporaryFiles();
     std::error_code error;
     std::vector<std::pair<fs::file_time_type, fs::path>> files;
-    for (const std::string& name : names())
+    for (const std::string& name : fileNames())
         files.emplace_back(fs::last_write_time(_root / name, error), _root / name);
     std::ranges::sort(files, std::greater());
     uintmax_t taken = 0;

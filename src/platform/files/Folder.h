@@ -17,7 +17,7 @@ public:
     std::optional<std::string> read(std::string_view path, size_t most = std::string::npos) const;
     bool has(std::string_view path) const;
     /// The sorted names of the files in this folder, without subfolders.
-    std::vector<std::string> names() const;
+    std::vector<std::string> fileNames() const;
 
     /// Creates or replaces a file atomically: after a crash or a loss of power the file has either the old or the new
     /// content. Only the user who runs the game can read it.

@@ -5,7 +5,7 @@
 
 #include <string>
 
-/// Sign-in with an account of the device's manufacturer.
+/// Sign-in with the account that the player has for the device itself, such as an Apple account on an iPhone.
 class DeviceSignIn : public EventSender, public Current<DeviceSignIn> {
 public:
     struct Event {

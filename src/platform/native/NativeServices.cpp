@@ -29,5 +29,5 @@ struct NativeServices::All {
     StandInDeviceSignIn deviceSignIn;
 };
 
-NativeServices::NativeServices() : _all(std::make_unique<All>()) {}
+NativeServices::NativeServices() : _services(std::make_unique<All>()) {}
 NativeServices::~NativeServices() = default;

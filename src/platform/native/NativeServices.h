@@ -12,5 +12,5 @@ public:
 
 private:
     struct All;
-    std::unique_ptr<All> _all;
+    std::unique_ptr<All> _services;
 };

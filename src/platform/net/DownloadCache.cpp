@@ -40,7 +40,7 @@ std::optional<std::string> DownloadCache::findFile(std::string_view address) con
     if (_folder.has(wanted))
         return wanted;
     std::optional<std::string> latest;
-    for (const std::string& name : _folder.names())
+    for (const std::string& name : _folder.fileNames())
         if (name.substr(0, name.find('.')) == file &&
             (!latest || findNumberAfter(".", name).value_or(0) > findNumberAfter(".", *latest).value_or(0)))
             latest = name;
@@ -58,7 +58,7 @@ bool DownloadCache::write(std::string_view address, std::string_view bytes) cons
     const std::string own = fileName(address);
     if (!_folder.write(own, bytes))
         return false;
-    for (const std::string& name : _folder.names())
+    for (const std::string& name : _folder.fileNames())
         if (name != own && name.substr(0, name.find('.')) == own.substr(0, own.find('.')))
             _folder.remove(name);
     return true;
@@ -73,7 +73,7 @@ void DownloadCache::remove(std::string_view address) const
 void DownloadCache::removeOlderThan(int64_t revision) const
 {
     _folder.removeTemporaryFiles();
-    for (const std::string& name : _folder.names())
+    for (const std::string& name : _folder.fileNames())
         if (const auto own = findNumberAfter(".", name); own && *own < revision)
             _folder.remove(name);
 }

@@ -227,7 +227,7 @@ void Http::send(const Owner& owner, HttpRequest request, std::function<void(Http
 void Http::update()
 {
     std::erase_if(_requests, [](const auto& call) { return call->isDone(); });
-    receive();
+    receiveResponses();
     endTimedOutRequests();
     if (Clock::current().isHeld() &&
         std::ranges::any_of(_requests, [&](const auto& call) { return isWaitedFor(*call); }))
@@ -235,7 +235,7 @@ void Http::update()
     const size_t count = _requests.size(); // a callback may send further requests
     for (size_t i = 0; i < count; ++i)
         if (!isDelayed(*_requests[i]))
-            deliver(*_requests[i]);
+            deliverResponse(*_requests[i]);
     std::erase_if(_requests, [](const auto& call) { return call->isDone(); });
 }
 
@@ -246,7 +246,7 @@ bool Http::isBusy() const
     });
 }
 
-void Http::receive()
+void Http::receiveResponses()
 {
     int count = 0;
     if (_isOnline)
@@ -294,7 +294,7 @@ bool Http::isWaitedFor(const Request& call) const
     return !call.isFinished && RealTime::now() - call.lastDataRealTime < _heldClockTimeout;
 }
 
-void Http::deliver(Request& call)
+void Http::deliverResponse(Request& call)
 {
     const HttpRequest& request = call.request;
     if (const int64_t received = call.received(); request.onProgress && received != call.reported && !call.isDone()) {

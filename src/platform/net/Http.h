@@ -38,7 +38,7 @@ public:
     // ---- simulated networks, for tests and debug commands
     void setOnline(bool isOnline) { _isOnline = isOnline; }
     /// Requests reach the server, but their responses are lost.
-    void setLosesResponses(bool isDeaf) { _losesResponses = isDeaf; }
+    void simulateLostResponses(bool isDeaf) { _losesResponses = isDeaf; }
     /// Delays the responses of all requests whose address contains `part`.
     void setDelay(std::chrono::milliseconds delay, std::string part = "")
     {
@@ -57,9 +57,9 @@ private:
     std::chrono::milliseconds _delay{0};
     std::string _delayedAddressPart; // the part of the address for which `_delay` holds
 
-    void receive();
+    void receiveResponses();
     void endTimedOutRequests();
     bool isWaitedFor(const Request& call) const;
     bool isDelayed(const Request& call) const;
-    static void deliver(Request& call);
+    static void deliverResponse(Request& call);
 };

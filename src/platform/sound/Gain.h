@@ -5,7 +5,7 @@ class Gain {
 public:
     void reset(float volume)
     {
-        _value = _targetVolume = volume;
+        _currentVolume = _targetVolume = volume;
         _rampFramesLeft = 0;
     }
     void setTarget(float volume)
@@ -17,22 +17,23 @@ public:
     }
 
     bool isSteady() const { return _rampFramesLeft == 0; }
-    float value() const { return _value; }
+    float value() const { return _currentVolume; }
     /// Returns the volume for the next audio frame.
     float next()
     {
         if (_rampFramesLeft > 0)
-            _value = _rampFramesLeft == 1 ? _targetVolume
-                                          : _value + (_targetVolume - _value) / static_cast<float>(_rampFramesLeft);
+            _currentVolume = _rampFramesLeft == 1 ? _targetVolume
+                                                  : _currentVolume + (_targetVolume - _currentVolume) /
+                                                                         static_cast<float>(_rampFramesLeft);
         _rampFramesLeft -= _rampFramesLeft > 0;
-        return _value;
+        return _currentVolume;
     }
 
 private:
     /// Audio frames (16 ms) until a new volume is reached. This also smooths fades that change the volume every 20 ms.
     static constexpr int VOLUME_RAMP_FRAMES = 700;
 
-    float _value = 0;
+    float _currentVolume = 0;
     float _targetVolume = 0;
     int _rampFramesLeft = 0;
 };

@@ -60,7 +60,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 /// The frame at which the current repetition starts, at the file's own sample rate.
 uint64_t StreamDecoder::startFrame() const
 {
-    return _isFirstRepetition ? _startOutputFrame * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
+    return _isFirstPass ? _startOutputFrame * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
 }
 
 /// Decodes the next part. Returns false if the file has ended or more of it has to be downloaded first.
@@ -94,7 +94,7 @@ bool StreamDecoder::startNextRepetition()
     if (_decodedFrames > 0)
         _lengthInFrames = static_cast<double>(_decodedFrames) * Resampler::OUTPUT_RATE / _reader.sampleRate();
     _repetitionsLeft = _decodedFrames == 0 || _stream->hasFailed() ? 0 : _repetitionsLeft - 1;
-    _isFirstRepetition = false;
+    _isFirstPass = false;
     _decodedFrames = 0;
     _reader.rewind();
     if (_repetitionsLeft == 0 && _resampler)

@@ -33,7 +33,7 @@ private:
     std::optional<Resampler> _resampler;
     size_t _bytesNeededToPlay = 0; // bytes of the file that must have arrived before playback starts or continues
     uint64_t _decodedFrames = 0;   // frames decoded in this repetition, at the file's own sample rate
-    bool _isFirstRepetition = true;
+    bool _isFirstPass = true;
     double _lengthInFrames = 0;
     std::vector<float> _decodedSamples;
     std::vector<float> _convertedSamples;

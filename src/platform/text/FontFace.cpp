@@ -14,7 +14,7 @@ namespace {
 
 constexpr float ITALIC_SLANT = 0.2f;
 constexpr float BOLD_THICKNESS = 1 / 24.f; // extra thickness, relative to the font size
-constexpr int MAX_IMAGE_SIZE = 2048;
+constexpr int MAX_GLYPH_IMAGE_SIZE = 2048;
 
 struct Library {
     FT_Library library = nullptr;
@@ -250,7 +250,7 @@ GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float sh
     image.top = static_cast<int>(-box.yMax) - margin;
     image.width = static_cast<int>(box.xMax - box.xMin) + 2 * margin;
     image.height = static_cast<int>(box.yMax - box.yMin) + 2 * margin;
-    if (image.width > MAX_IMAGE_SIZE || image.height > MAX_IMAGE_SIZE)
+    if (image.width > MAX_GLYPH_IMAGE_SIZE || image.height > MAX_GLYPH_IMAGE_SIZE)
         return {};
     image.opacity.resize(static_cast<size_t>(image.width) * image.height);
     drawInto(image, taken);

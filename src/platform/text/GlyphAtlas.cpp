@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int GLYPH_SPACING = 1; // pixels between glyphs, so that interpolation does not mix neighbours
-constexpr int MAX_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
+constexpr int MAX_GLYPH_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
 constexpr float SUBPIXEL_BLUR_LIMIT = 1;        // glyphs with at least this blur need no subpixel positions
 constexpr size_t MAX_PIXELS_PER_FRAME = 16'000; // pixels that are drawn in one frame at most, if texts can wait
 constexpr size_t MIN_PIXELS_PER_GLYPH = 500;    // even the smallest glyph counts as so many drawn pixels
@@ -100,7 +100,7 @@ const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, ui
         place = found;
     }
     if (place->page)
-        place->page->lastUse = ++_uses;
+        place->page->lastUse = ++_useCount;
     return place->picture;
 }
 
@@ -111,17 +111,17 @@ GlyphAtlas::Entry* GlyphAtlas::find(const Key& key)
         return &found->second;
     if (_canPostponeGlyphs && _pixelsDrawnInFrame >= MAX_PIXELS_PER_FRAME)
         return nullptr;
-    Entry drawn = draw(key);
+    Entry drawn = drawGlyph(key);
     return &_entries.emplace(key, std::move(drawn)).first->second;
 }
 
-GlyphAtlas::Entry GlyphAtlas::draw(const Key& key)
+GlyphAtlas::Entry GlyphAtlas::drawGlyph(const Key& key)
 {
     const Style& style = _styles[key.styleId];
     const float shift = key.subpixelStep == 0 ? 0 : static_cast<float>(key.subpixelStep) / style.subpixelSteps;
     const GlyphImage image = key.face->drawGlyph(key.glyph, style.glyphStyle, shift);
     _pixelsDrawnInFrame += image.opacity.size() + MIN_PIXELS_PER_GLYPH;
-    if (image.opacity.empty() || std::max(image.width, image.height) > MAX_IMAGE_SIZE)
+    if (image.opacity.empty() || std::max(image.width, image.height) > MAX_GLYPH_IMAGE_SIZE)
         return {};
     int x = 0, y = 0;
     Page& page = reserveSpace(image.width, image.height, x, y);

@@ -56,13 +56,13 @@ private:
     std::unordered_map<Key, Entry, Hash> _entries;
     std::array<std::pair<Key, Entry*>, 2048> _recentEntries{}; // a cache in front of `_entries`
     std::vector<std::shared_ptr<Page>> _pages;
-    uint64_t _uses = 0;
+    uint64_t _useCount = 0;
     bool _canPostponeGlyphs = false;
     unsigned _frame = 0;
     size_t _pixelsDrawnInFrame = 0; // limited, so that new glyphs don't delay a frame
 
     Entry* find(const Key& key);
-    Entry draw(const Key& key);
+    Entry drawGlyph(const Key& key);
     Page& reserveSpace(int width, int height, int& x, int& y);
     void dropOldestPage();
 };

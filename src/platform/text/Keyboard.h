@@ -10,7 +10,7 @@ class Keyboard : public Current<Keyboard> {
 public:
     virtual ~Keyboard() = default;
 
-    TextInput* focus() const { return _focusedInput.get(); }
+    TextInput* focusedInput() const { return _focusedInput.get(); }
 
     /// Call this for typed or pasted characters. Returns false if no input has the focus.
     bool type(std::string_view characters);

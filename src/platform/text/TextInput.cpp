@@ -80,7 +80,7 @@ void TextInput::setColor(Color color)
 
 bool TextInput::hasFocus() const
 {
-    return Keyboard::exists() && Keyboard::current().focus() == this;
+    return Keyboard::exists() && Keyboard::current().focusedInput() == this;
 }
 
 void TextInput::takeFocus()

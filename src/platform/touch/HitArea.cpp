@@ -25,9 +25,9 @@ std::shared_ptr<const HitArea::Shape> HitArea::Shape::fromFile(std::string file)
 void HitArea::Shape::read(const Pixels& picture) const
 {
     constexpr uint8_t MIN_OPAQUE_ALPHA = 128;
-    _isOpaque.reserve(picture.rgba.size() / 4);
+    _opaquePixels.reserve(picture.rgba.size() / 4);
     for (size_t alpha = 3; alpha < picture.rgba.size(); alpha += 4)
-        _isOpaque.push_back(picture.rgba[alpha] >= MIN_OPAQUE_ALPHA);
+        _opaquePixels.push_back(picture.rgba[alpha] >= MIN_OPAQUE_ALPHA);
 }
 
 /// If the picture turns out to be damaged, nothing is opaque.
@@ -37,7 +37,7 @@ bool HitArea::Shape::isOpaque(int x, int y) const
         if (const auto picture = Picture::read(std::exchange(_fileBytes, {})))
             read(*picture);
     const size_t index = static_cast<size_t>(y) * static_cast<size_t>(_width) + static_cast<size_t>(x);
-    return index < _isOpaque.size() && _isOpaque[index];
+    return index < _opaquePixels.size() && _opaquePixels[index];
 }
 
 DisplayObject* HitArea::hitTest(Point local)

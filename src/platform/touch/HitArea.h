@@ -28,7 +28,7 @@ public:
     private:
         int _width, _height;
         mutable std::string _fileBytes;
-        mutable std::vector<bool> _isOpaque;
+        mutable std::vector<bool> _opaquePixels;
 
         Shape(int width, int height, std::string file);
         void read(const Pixels& picture) const;

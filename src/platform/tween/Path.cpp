@@ -25,8 +25,7 @@ std::vector<Point> smoothCurve(const std::vector<Point>& points)
         const Point from = points[i], to = points[i + 1];
         const Point before = i > 0 ? points[i - 1] : from, after = i + 2 < points.size() ? points[i + 2] : to;
         const double stretch = (to - from).length();
-        // From a point to its control point: in the direction from `a` to `b`, a third of the distance to the next
-        // point long.
+        // The vector from a point of the curve to its Bezier control point. Its direction is that from `a` to `b`.
         const auto lean = [stretch](Point a, Point b) {
             const double length = (b - a).length();
             return length > 0 ? (b - a) * (stretch / 3 / length) : Point{};

@@ -96,7 +96,7 @@ std::vector<std::string> Serializer::deserializeExcludedTiles(std::string_view t
     return symbols;
 }
 
-std::optional<TilePlace> Serializer::readPlace(std::string_view text)
+std::optional<TilePlace> Serializer::readTilePlace(std::string_view text)
 {
     const auto fields = split(text, '.');
     if (fields.size() != 3)
@@ -115,7 +115,7 @@ std::vector<FixedTiles> Serializer::deserializePairs(std::string_view text)
         FixedTiles tiles{.symbol = std::string(parts.back()), .isPair = parts.size() == 3};
         parts.pop_back();
         for (const std::string_view part : parts)
-            if (const auto place = readPlace(part))
+            if (const auto place = readTilePlace(part))
                 tiles.places.push_back(*place);
         if (tiles.isPair && tiles.places.size() != 2)
             logBadPosition(entry);
@@ -133,7 +133,7 @@ std::vector<std::vector<TilePlace>> Serializer::deserializeWay(std::string_view 
     for (const std::string_view step : split(text, '|')) {
         auto& places = way.emplace_back();
         for (const std::string_view part : split(step, '-'))
-            if (const auto place = readPlace(part))
+            if (const auto place = readTilePlace(part))
                 places.push_back(*place);
     }
     return way;

@@ -21,5 +21,5 @@ struct Serializer {
     static Point deserializePoint(std::string_view text);
 
 private:
-    static std::optional<TilePlace> readPlace(std::string_view text);
+    static std::optional<TilePlace> readTilePlace(std::string_view text);
 };

@@ -4,7 +4,7 @@
 #include "managers/StorageManager.h"
 
 AppleSignInManager::AppleSignInManager(EventSender& dispatcher)
-    : _dispatcher(dispatcher), _user(StorageManager::current().appleSignIn()["user"].text())
+    : _dispatcher(dispatcher), _appleUserId(StorageManager::current().appleSignIn()["user"].text())
 {
 }
 
@@ -14,7 +14,7 @@ void AppleSignInManager::startAppleAPI()
     if (!service.isSupported())
         return;
     listen(service, DeviceSignIn::Event::SIGNED_IN, &AppleSignInManager::onSignedIn);
-    listen(service, DeviceSignIn::Event::FAILED, &AppleSignInManager::onFailed);
+    listen(service, DeviceSignIn::Event::FAILED, &AppleSignInManager::onSignInFailed);
 }
 
 void AppleSignInManager::loginUserApple()
@@ -29,13 +29,13 @@ void AppleSignInManager::loginUserApple()
 
 void AppleSignInManager::onSignedIn(const DeviceSignIn::Event& event)
 {
-    _user = event.user;
-    StorageManager::current().setAppleSignIn(Value::record({{"user", _user}}));
+    _appleUserId = event.user;
+    StorageManager::current().setAppleSignIn(Value::record({{"user", _appleUserId}}));
     _dispatcher.send(AppleSignInManagerEvent::ON_APPLE_SIGN_IN_SUCCESS);
 }
 
-void AppleSignInManager::onFailed()
+void AppleSignInManager::onSignInFailed()
 {
-    _user.clear();
+    _appleUserId.clear();
     _dispatcher.send(AppleSignInManagerEvent::ON_APPLE_SIGN_IN_FAIL);
 }

@@ -14,12 +14,12 @@ public:
     void startAppleAPI();
     /// Succeeds at once if the player signed in with Apple before.
     void loginUserApple();
-    bool isAppleAuthenticated() const { return !_user.empty(); }
+    bool isAppleAuthenticated() const { return !_appleUserId.empty(); }
 
 private:
     EventSender& _dispatcher;
-    std::string _user;
+    std::string _appleUserId;
 
     void onSignedIn(const DeviceSignIn::Event& event);
-    void onFailed();
+    void onSignInFailed();
 };

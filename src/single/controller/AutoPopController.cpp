@@ -73,7 +73,7 @@ bool hasUnopenedParcel()
 }
 
 /// The chest of a live event's level that the player has won and not opened; none while its pictures are not loaded.
-std::optional<LiveOpRewardInit> unopenedChest()
+std::optional<LiveOpRewardInit> findUnopenedChest()
 {
     const auto chest = LiveOpsModel::unopenedChest();
     return chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle) ? chest : std::nullopt;
@@ -157,7 +157,7 @@ void AutoPopController::repeatLaunchOffers()
 
 void AutoPopController::showAutoPopElementsForce()
 {
-    if (!_gameEnd && !hasUnopenedParcel() && !unopenedChest())
+    if (!_gameEnd && !hasUnopenedParcel() && !findUnopenedChest())
         // the game was closed before the player's time with unlimited lives had flown to the bar of lives
         LivesModel::current().startEarnedUnlimitedLives();
     if (_gameEnd && !LevelsModel::isPoi(_gameEnd->levelNo) && _gameEnd->levelNo == LevelsModel::current().maxLevel())
@@ -348,7 +348,7 @@ void AutoPopController::queueDailyPanels()
 void AutoPopController::queueLiveOps()
 {
     std::deque<Entry> events;
-    const auto chest = unopenedChest();
+    const auto chest = findUnopenedChest();
     if (chest)
         events.push_back(
             {[] { return true; },
@@ -446,10 +446,10 @@ bool AutoPopController::canShowOffer(const std::string& name, bool needsLogin)
     const auto rule = _rules.find(name);
     if (rule == _rules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
         return false;
-    return isDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstCheckToday(name));
+    return isOfferDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstCheckToday(name));
 }
 
-bool AutoPopController::isDue(const std::string& name, const Rule& rule)
+bool AutoPopController::isOfferDue(const std::string& name, const Rule& rule)
 {
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };

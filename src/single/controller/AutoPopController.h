@@ -80,7 +80,7 @@ private:
     void queueCrossPromotion();
     bool canOfferSubscription(const std::string& rule, const std::optional<GameEndVO>& game);
     bool isFirstCheckAtLaunch(const std::string& name);
-    bool isDue(const std::string& name, const Rule& rule);
+    bool isOfferDue(const std::string& name, const Rule& rule);
     static bool isFirstCheckSinceVictory(const std::string& name);
     static bool isFirstCheckToday(const std::string& name);
 };

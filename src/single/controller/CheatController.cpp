@@ -33,7 +33,7 @@ bool CheatController::checkCompletedLevels()
     const int highest = UserModel::current().maxCompletedLevel();
     if (!hasTestScore(highest))
         return false;
-    _items.clear();
+    _itemsToReport.clear();
     _levels.clear();
     _storyNo = 0;
     CustomDataModel::current().clearPoiTime();
@@ -81,7 +81,7 @@ void CheatController::completePoi(const LevelVO& poi)
 void CheatController::addItem(const std::string& name, int info)
 {
     if (const ItemVO* item = ItemsModel::current().addItemWithoutStoring(name, 1, std::to_string(info)))
-        _items[name] = Value::record({{"item", name}, {"amount", item->amount}, {"info", item->info}});
+        _itemsToReport[name] = Value::record({{"item", name}, {"amount", item->amount}, {"info", item->info}});
 }
 
 void CheatController::raiseStoryPage(int map, int page)
@@ -94,7 +94,7 @@ void CheatController::reportProgress()
     ItemsModel::current().storeAndNotify();
     ProfileModel::current().setStory(_storyNo);
     Value items = Value::list();
-    for (const auto& [name, item] : _items)
+    for (const auto& [name, item] : _itemsToReport)
         items.add(item);
     CallsMap::current().addItemList(items);
     UserModel::current().updateSO();

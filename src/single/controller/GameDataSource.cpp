@@ -41,7 +41,7 @@ void GameDataSource::find(bool hasServer, bool isAwaited)
     _isMissing = false;
     const bool isNeeded = hasServer && needsDownload();
     if (isNeeded && std::exchange(_requestedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
-        download();
+        downloadGameData();
     if (isNeeded ? isAwaited : _dataRevision != StorageManager::current().gameDataRev())
         invalidate();
     if (isFound())
@@ -64,7 +64,7 @@ bool GameDataSource::needsDownload()
            storage.gameDataVersion() != SetupMap::VERSION;
 }
 
-void GameDataSource::download()
+void GameDataSource::downloadGameData()
 {
     const int revision = AssetsManager::DATA_REV;
     const auto useCache = [this] {
@@ -147,7 +147,7 @@ void GameDataSource::useData(const Value& data)
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_END);
     _isMissing = false;
     _isFound = true;
-    _data = data;
+    _gameData = data;
     _dataRevision = StorageManager::current().gameDataRev();
     _onEnd();
 }

@@ -20,7 +20,7 @@ public:
     /// Makes the next `find` search again. `data` keeps the old data until then.
     void invalidate() { _isFound = false; }
 
-    const Value& data() const { return _data; }
+    const Value& data() const { return _gameData; }
     bool isFound() const { return _isFound; }
     /// The data could neither be downloaded nor read from the device.
     bool isMissing() const { return _isMissing; }
@@ -29,13 +29,13 @@ public:
 
 private:
     const std::function<void()> _onEnd;
-    Value _data;
-    int _dataRevision = 0;      // of `_data`; 0 if it came with the package
+    Value _gameData;
+    int _dataRevision = 0;      // of `_gameData`; 0 if it came with the package
     int _requestedRevision = 0; // the last revision whose download was started
     bool _isFound = false, _isMissing = false;
 
     static bool needsDownload();
-    void download();
+    void downloadGameData();
     void readPackagedData();
     void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
     void useData(const Value& data);

@@ -19,13 +19,13 @@
 
 namespace {
 
-constexpr double BACKGROUND_ALPHA = 0.7, FAILED_VOLUME = 0.25;
+constexpr double MODAL_BACKGROUND_ALPHA = 0.7, FAILED_JINGLE_VOLUME = 0.25;
 constexpr const char* FAILED_JINGLE = "levelFailed";
 /// The last levels that are reported to the funnel, the statistics about how far new players get. The second number is
 /// the last stage of the third house.
-constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI_LEVEL = 30009;
+constexpr int LAST_LEVEL_WITH_STATISTICS = 50, LAST_POI_LEVEL_WITH_STATISTICS = 30009;
 
-std::string wonJingle()
+std::string chooseVictoryJingle()
 {
     return "levelComplete" + std::to_string(LevelsModel::SELECTED_MAP);
 }
@@ -33,7 +33,7 @@ std::string wonJingle()
 void funnel(const char* poiStep, const char* levelStep, int levelNo)
 {
     const bool isPoi = LevelsModel::isPoi(levelNo);
-    if (isPoi ? levelNo <= LAST_REPORTED_POI_LEVEL : 2 <= levelNo && levelNo <= LAST_REPORTED_LEVEL)
+    if (isPoi ? levelNo <= LAST_POI_LEVEL_WITH_STATISTICS : 2 <= levelNo && levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? poiStep : levelStep, levelNo));
 }
 
@@ -55,7 +55,7 @@ LevelEndAnimations::~LevelEndAnimations()
 void LevelEndAnimations::prepareJingles()
 {
     const SoundsManager& sounds = SoundsManager::current();
-    _jingles = {sounds.prepareSound(wonJingle()), sounds.prepareSound(FAILED_JINGLE)};
+    _jingles = {sounds.prepareSound(chooseVictoryJingle()), sounds.prepareSound(FAILED_JINGLE)};
 }
 
 void LevelEndAnimations::onAttemptRecorded(const GameEndVO& end)
@@ -107,14 +107,15 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
         return finish(then);
     VoiceLines::playEndCurrentSound(ending);
     const Ref<SoundChannel> jingle =
-        isWon ? SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()))
-              : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_VOLUME);
+        isWon ? SoundsManager::current().playSound(chooseVictoryJingle(),
+                                                   SoundsMap::getSoundVolume(chooseVictoryJingle()))
+              : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_JINGLE_VOLUME);
     if (jingle && jingle->length() > 1000 * clip->frameCount() / clip->frameRate())
         SoundsMap::current().fadeOutMusic(); // only for a long jingle, because after a short one there would be silence
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
-    PopUpManager::current().addBackgroundScreen(BACKGROUND_ALPHA);
+    PopUpManager::current().addBackgroundScreen(MODAL_BACKGROUND_ALPHA);
     playClip(clip, [=, this] {
         if (isWon)
             funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_END, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_END,
@@ -127,22 +128,22 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
 
 void LevelEndAnimations::playClip(Ref<Clip> clip, const Callback& onComplete)
 {
-    _clip = std::move(clip);
-    _clip->setLooping(false);
-    _clip->setTouchable(false);
-    LayersManager::current().addChild(_clip, LayersManager::TOP_LAYER);
+    _levelEndClip = std::move(clip);
+    _levelEndClip->setLooping(false);
+    _levelEndClip->setTouchable(false);
+    LayersManager::current().addChild(_levelEndClip, LayersManager::TOP_LAYER);
     updatePosition();
-    _clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this, onComplete](const ClipEvent&) {
-        std::exchange(_clip, nullptr)->dispose();
+    _levelEndClip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this, onComplete](const ClipEvent&) {
+        std::exchange(_levelEndClip, nullptr)->dispose();
         onComplete();
     });
-    _clip->playFrom(1);
+    _levelEndClip->playFrom(1);
 }
 
 void LevelEndAnimations::updatePosition()
 {
-    if (_clip)
-        DisplayUtil::fixAnimationPlace(*_clip);
+    if (_levelEndClip)
+        DisplayUtil::fixAnimationPlace(*_levelEndClip);
 }
 
 /// Calls `then` in the next frame: the board may have ended the level, and must not be destroyed during its own call.

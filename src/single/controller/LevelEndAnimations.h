@@ -17,13 +17,13 @@ public:
     explicit LevelEndAnimations(EventSender& dispatcher);
     ~LevelEndAnimations() override;
 
-    bool isRunning() const { return static_cast<bool>(_clip); }
+    bool isRunning() const { return static_cast<bool>(_levelEndClip); }
 
 private:
     using Callback = std::function<void()>;
 
     EventSender& _dispatcher;
-    Ref<Clip> _clip;
+    Ref<Clip> _levelEndClip;
     std::vector<Sound::Prepared> _jingles;
 
     void prepareJingles();

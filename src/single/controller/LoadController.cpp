@@ -49,7 +49,7 @@ constexpr auto SYNC_RETRY_DELAY = 15s; // time between two attempts to reach the
 /// on another device.
 constexpr int64_t SHORT_ABSENCE_MS = 30'000;
 /// How far the progress bar gets with the assets alone, while the server's answer or the game data is missing.
-constexpr double MAX_ASSETS_PROGRESS = 0.9;
+constexpr double ASSETS_SHARE_OF_PROGRESS = 0.9;
 
 int toInt(const Value& value)
 {
@@ -401,7 +401,7 @@ void LoadController::onStartScreenShown()
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
             const bool isServerDue = _state == State::REQUESTING || !_gameData.isFound() ||
                                      (_initData.isNone() && Context::isUnidentified());
-            _startView->updateProgress(isServerDue ? part * MAX_ASSETS_PROGRESS : part);
+            _startView->updateProgress(isServerDue ? part * ASSETS_SHARE_OF_PROGRESS : part);
         });
 }
 
@@ -438,7 +438,8 @@ void LoadController::finishLoading()
     if (!told && _initData.isRecord())
         return decodeLevels();
     if (!_hasRestoredServerRecord && !_gameData.isMissing() && told &&
-        _playerRecordRequest.playerId == UserModel::current().userId() && Restoration::isNeeded(_initData, *told)) {
+        _playerRecordRequest.playerId == UserModel::current().userId() &&
+        Restoration::isRestorationNeeded(_initData, *told)) {
         _hasRestoredServerRecord = true;
         Restoration::restoreServerRecord(_initData, _gameData.data());
         return requestRecord();
@@ -596,7 +597,7 @@ void LoadController::reloadInitEndpoint()
 {
     _serverTimeout.stop();
     timer(300ms, [this] {
-        _startView->updateProgress(MAX_ASSETS_PROGRESS);
+        _startView->updateProgress(ASSETS_SHARE_OF_PROGRESS);
         timer(LOADING_RETRY_DELAY, [this] { loadInitEndpoint(); });
     });
 }

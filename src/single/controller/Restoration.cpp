@@ -96,12 +96,12 @@ void reportProgress(const Value& stored)
 /// Reports each finished set of endless levels, then each level that was won in the current set.
 void reportEndlessLevels(const Value& loop, const Value& known)
 {
-    constexpr int64_t MAX_CALLS = 1000;
+    constexpr int64_t MAX_CALLS_PER_KIND = 1000;
     CallsMap& calls = CallsMap::current();
     if (!loop["seed"] || known["seed"] == loop["seed"])
         return;
     for (int64_t sets = loop["complete_sets"].integer() - known["complete_sets"].integer(), i = 0;
-         i < std::min(sets, MAX_CALLS); ++i) {
+         i < std::min(sets, MAX_CALLS_PER_KIND); ++i) {
         calls.startEndGame(1, 1);
         calls.completeEndGame(1, 1, {}, true);
     }
@@ -109,13 +109,13 @@ void reportEndlessLevels(const Value& loop, const Value& known)
         return;
     const auto seed = static_cast<int>(loop["seed"].integer());
     calls.startEndGame(seed, static_cast<int>(loop["history"].size()));
-    for (int level = 1; level < std::min(loop["current_level"].integer(), MAX_CALLS); ++level)
+    for (int level = 1; level < std::min(loop["current_level"].integer(), MAX_CALLS_PER_KIND); ++level)
         calls.completeEndGame(seed, level, {}, false);
 }
 
 } // namespace
 
-bool Restoration::isNeeded(const Value& answer, const UserVO::Levels& known)
+bool Restoration::isRestorationNeeded(const Value& answer, const UserVO::Levels& known)
 {
     if (!answer["userData"].isRecord() || answer["isDeleted"] || Context::isUnidentified())
         return false;

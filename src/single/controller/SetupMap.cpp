@@ -169,7 +169,7 @@ void SetupMap::setGenericAlertAppearance()
 
 void SetupMap::finishDataLoad()
 {
-    LangManager::current().setMobile(true);
+    LangManager::current().setTapWording(true);
     // only at the start: when the data is loaded again later, items that were just won may still have to fly
     if (!DATA_LOADED)
         ItemsModel::current().cleanLastCollectedItems();

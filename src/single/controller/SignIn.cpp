@@ -44,7 +44,7 @@ void SignIn::startFacebookAPI()
         _lastLogin = {token->userId, token->text};
     onPlayerActivated();
     listen(network, SocialLogin::Event::LOGIN, &SignIn::onNetworkLogin);
-    listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
+    listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onLoginCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
     listen(_dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &SignIn::onLoginAbandoned);
@@ -64,19 +64,19 @@ bool SignIn::isFacebookAuthenticated()
 void SignIn::loginUser()
 {
     _dispatcher.send(OpenPanelEvent::FB_CONNECTING_PANEL);
-    _explicitLogin = true;
+    _isPlayerSigningInOrOut = true;
     SocialLogin& network = SocialLogin::current();
     if (!network.isSupported())
         return;
     if (isFacebookAuthenticated())
         return onLoggedIn();
-    _isDialogOpen = true;
+    _isLoginDialogOpen = true;
     network.logIn(GameSettings::FACEBOOK_PERMISSIONS_FB);
 }
 
 void SignIn::logoutUser()
 {
-    _explicitLogin = true;
+    _isPlayerSigningInOrOut = true;
     if (SocialLogin::current().isSupported())
         SocialLogin::current().logOut();
 }
@@ -93,7 +93,7 @@ void SignIn::forcedLogin()
 /// signed in again since, both dialogs of the social network report the same login, which stays.
 void SignIn::onNetworkLogin()
 {
-    if (std::exchange(_isDialogOpen, false))
+    if (std::exchange(_isLoginDialogOpen, false))
         onLoggedIn();
     else if (SocialLogin::current().profile().id != _lastLogin.userId)
         logoutUser();
@@ -159,7 +159,7 @@ void SignIn::requestRecord(const Login& login, std::function<void(const Value& r
 /// would use the login. A guest stays a guest, even if the server has merged him into an account already.
 void SignIn::onLoginAbandoned()
 {
-    _isDialogOpen = false;
+    _isLoginDialogOpen = false;
     if (!std::exchange(_signInRequestOwner, nullptr))
         return;
     clearPendingMerge();
@@ -304,13 +304,13 @@ void SignIn::onMergeFailed()
 
 void SignIn::finalizeLogin(bool reloadData, const Value& answer)
 {
-    _explicitLogin = false;
+    _isPlayerSigningInOrOut = false;
     _dispatcher.send(UserEvent::USER_LOGIN);
     _dispatcher.send(UserEvent::REQUEST_RECORD, {.clearsGameData = reloadData, .answer = answer});
 }
 
 /// A cancelled login shows no error message.
-void SignIn::onCancelled()
+void SignIn::onLoginCancelled()
 {
     _dispatcher.send(UserEvent::LOGIN_DIALOG_CANCELLED);
     onLoggedFailed();
@@ -331,7 +331,7 @@ void SignIn::onLoggedFailed()
 
 void SignIn::discardLogin(const std::string& token)
 {
-    if (_isDialogOpen || token != UserModel::current().token())
+    if (_isLoginDialogOpen || token != UserModel::current().token())
         return;
     _lastLogin = {};
     onPlayerActivated();
@@ -341,7 +341,7 @@ void SignIn::discardLogin(const std::string& token)
 void SignIn::onProfileChanged(const SocialLogin::Event& event)
 {
     // after `discardLogin`, everything has been reset already
-    const bool hasEnded = _lastLogin.userId.empty() && !_explicitLogin;
+    const bool hasEnded = _lastLogin.userId.empty() && !_isPlayerSigningInOrOut;
     if (!event.oldProfile.id.empty() && event.profile.id.empty() && !hasEnded)
         onLoggedOut();
 }
@@ -351,7 +351,7 @@ void SignIn::onLoggedOut()
     _lastLogin = {};
     onPlayerActivated();
     _dispatcher.send(UserEvent::LOGIN_ENDED);
-    if (std::exchange(_explicitLogin, false))
+    if (std::exchange(_isPlayerSigningInOrOut, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
     else
         _dispatcher.send(UserEvent::REQUEST_RECORD, {.onlyIfMissing = Context::isRegisteredGuest()});

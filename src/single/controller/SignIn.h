@@ -44,11 +44,11 @@ private:
         std::string token;
     };
 
-    Login _lastLogin;            // the last login that the social network has reported
-    int _signInBonus = 0;        // coins for signing in that the player has not been shown yet
-    std::string _bonusPlayerId;  // the user id of the player who gets the bonus
-    bool _explicitLogin = false; // the player has started signing in or out, and it has not finished
-    bool _isDialogOpen = false;  // the player is in the social network's login dialog
+    Login _lastLogin;                     // the last login that the social network has reported
+    int _signInBonus = 0;                 // coins for signing in that the player has not been shown yet
+    std::string _bonusPlayerId;           // the user id of the player who gets the bonus
+    bool _isPlayerSigningInOrOut = false; // the player has started signing in or out, and it has not finished
+    bool _isLoginDialogOpen = false;      // the player is in the social network's login dialog
     /// Owns the request to the server during a sign-in. Deleting it cancels the request.
     std::unique_ptr<Owner> _signInRequestOwner;
 
@@ -68,7 +68,7 @@ private:
     void showSignInBonus();
     void finalizeLogin(bool reloadData = false, const Value& answer = {});
     void onLoggedFailed();
-    void onCancelled();
+    void onLoginCancelled();
     void onProfileChanged(const SocialLogin::Event& event);
     void onLoggedOut();
 };

@@ -145,7 +145,7 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
 
 void SoundsMap::playMusicUnlessFadedOut()
 {
-    if (!_isFadedOut)
+    if (!_isMusicFadedOut)
         playCurrentMusic();
 }
 
@@ -177,10 +177,10 @@ void SoundsMap::storeTunePositions(const std::string& except)
 
 void SoundsMap::fadeOutMusic()
 {
-    constexpr double FADE_MS = 400;
+    constexpr double MUSIC_FADE_MS = 400;
     storeTunePositions();
-    _isFadedOut = true;
-    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, FADE_MS);
+    _isMusicFadedOut = true;
+    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, MUSIC_FADE_MS);
 }
 
 void SoundsMap::onScreenUpdate()
@@ -216,7 +216,7 @@ void SoundsMap::playCurrentMusic()
 {
     const Music music = currentMusic();
     SoundsManager& sounds = SoundsManager::current();
-    _isFadedOut = false;
+    _isMusicFadedOut = false;
     if (music.id.empty())
         return;
     loadMusic(music);

@@ -38,7 +38,7 @@ private:
     std::set<std::string> _requestedMusic;
     int _lastRequestedMap = 1; // the map whose music was requested last, possibly before the map is shown
     std::map<std::string, double> _tunePositions; // the time at which each tune continues, in milliseconds
-    bool _isFadedOut = false;                     // from `fadeOutMusic` until the next screen
+    bool _isMusicFadedOut = false;                // from `fadeOutMusic` until the next screen
     bool _isPaused = false;                       // while an ad is shown on iOS
     bool _areSoundsLoaded = false;
 

@@ -14,7 +14,7 @@ namespace {
 constexpr const char *START_PREFIX = "start_", *PASS_PREFIX = "pass_", *FAIL_PREFIX = "fail_",
                      *HELPER_PREFIX = "helper_";
 
-constexpr int WORLD_WITH_MISSING_LINE = 6, MISSING_LINE = 5; // this line was never recorded
+constexpr int WORLD_WITH_MISSING_LINE = 6, MISSING_LINE_NO = 5; // this line was never recorded
 
 std::vector<int> lineNumbers(const std::string& kind, int world)
 {
@@ -26,7 +26,7 @@ std::vector<int> lineNumbers(const std::string& kind, int world)
     std::vector<int> numbers(static_cast<size_t>(count));
     std::iota(numbers.begin(), numbers.end(), 1);
     if (kind == FAIL_PREFIX && world == WORLD_WITH_MISSING_LINE)
-        std::erase(numbers, MISSING_LINE);
+        std::erase(numbers, MISSING_LINE_NO);
     return numbers;
 }
 

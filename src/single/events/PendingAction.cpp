@@ -17,16 +17,16 @@ PendingAction::PendingAction(EventSender& dispatcher, std::function<bool()> isPo
 
 void PendingAction::attachTo(Panel& panel)
 {
-    if (_panel)
-        unlisten(*_panel.get(), PanelEvent::ON_CLOSE_TRANSITION_START, &PendingAction::onPanelClosing);
-    _panel = &panel;
+    if (_attachedPanel)
+        unlisten(*_attachedPanel.get(), PanelEvent::ON_CLOSE_TRANSITION_START, &PendingAction::onPanelClosing);
+    _attachedPanel = &panel;
     listen(panel, PanelEvent::ON_CLOSE_TRANSITION_START, &PendingAction::onPanelClosing);
 }
 
 void PendingAction::closePanel()
 {
-    if (_panel && _action && !(*IS_AD_OPEN)())
-        _panel->close();
+    if (_attachedPanel && _action && !(*IS_AD_OPEN)())
+        _attachedPanel->close();
 }
 
 /// Runs the action when the panel that shows the received coins ("+500") has closed, so that the purse does not change

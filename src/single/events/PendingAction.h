@@ -39,7 +39,7 @@ public:
 private:
     std::function<bool()> _canRun;
     std::function<void()> _action; // empty after the action has run or was dropped
-    Weak<Panel> _panel;
+    Weak<Panel> _attachedPanel;
 
     void onPanelClosing();
     void run();

@@ -29,8 +29,8 @@ static const DataReaders::PlayerReader player{DataReaders::OFFERS,
 
 namespace {
 
-constexpr int MAX_SHOW_TRIES = 31;        // one each second until an ad is loaded
-constexpr double LOAD_RETRY_SECONDS = 30; // after a failure, seconds until the next ad is loaded
+constexpr int MAX_TRIES_TO_SHOW_AD = 31;     // one each second until an ad is loaded
+constexpr double AD_LOAD_RETRY_SECONDS = 30; // after a failure, seconds until the next ad is loaded
 constexpr auto CONSENT_RETRY_DELAY = 30s;
 
 } // namespace
@@ -172,7 +172,7 @@ void AdMediationModel::showAd(Ads::Kind kind)
     if (_sdkState != SdkState::STARTED || !Context::isOnline())
         return failAd(kind);
     if (!Ads::current().isReady(kind)) {
-        if (++ad.showTries >= MAX_SHOW_TRIES)
+        if (++ad.showTries >= MAX_TRIES_TO_SHOW_AD)
             return failAd(kind);
         ad.showRetryTimer = timer(1000ms, &AdMediationModel::showAd, kind);
         return;
@@ -236,7 +236,7 @@ void AdMediationModel::onAdFailed(const Ads::Event& event)
     if (ad.isRequested || ad.isShowing)
         return failAd(event.kind); // loads the next ad
     ad.isUnavailable = true;
-    ad.loadRetry = later(LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
+    ad.loadRetry = later(AD_LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
 }
 
 /// Pauses all animations and countdowns behind the ad. The ad may appear late, when the player has stopped waiting for

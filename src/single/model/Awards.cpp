@@ -6,7 +6,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
-void Awards::give(const RewardVO& reward)
+void Awards::giveReward(const RewardVO& reward)
 {
     UserModel::current().earnCoins(reward.coins, true);
     if (reward.lives + reward.unlimitedLives > 0)

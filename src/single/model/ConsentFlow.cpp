@@ -10,10 +10,10 @@ void ConsentFlow::start(std::function<void(Result end)> onEnd)
     consent.removeListeners(*this);
     listen(consent, Consent::Event::STARTED, &ConsentFlow::onStarted);
     listen(consent, Consent::Event::UPDATED, &ConsentFlow::onConsentInfoUpdated);
-    listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::fail);
+    listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::finishAsFailed);
     listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onFormLoaded);
-    listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::fail);
-    listen(consent, Consent::Event::FORM_CLOSED, &ConsentFlow::allow);
+    listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::finishAsFailed);
+    listen(consent, Consent::Event::FORM_CLOSED, &ConsentFlow::finishAsAllowed);
     consent.start(consent.isSupported(PLATFORM) ? PLATFORM : "");
 }
 
@@ -36,7 +36,7 @@ void ConsentFlow::onFormLoaded()
     if (Consent::current().status() == Consent::Status::REQUIRED)
         Consent::current().showForm();
     else
-        allow();
+        finishAsAllowed();
 }
 
 void ConsentFlow::finish(Result end)

@@ -21,7 +21,7 @@ private:
     void onStarted();
     void onConsentInfoUpdated();
     void onFormLoaded();
-    void allow() { finish(Result::ALLOWED); }
-    void fail() { finish(Result::FAILED); }
+    void finishAsAllowed() { finish(Result::ALLOWED); }
+    void finishAsFailed() { finish(Result::FAILED); }
     void finish(Result end);
 };

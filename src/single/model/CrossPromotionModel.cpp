@@ -107,7 +107,7 @@ void CrossPromotionModel::readGames(const std::string& document)
             all.push_back(std::make_shared<const Game>(fromValue<Game>(game)));
         if (std::ranges::any_of(all, &Game::force))
             std::erase_if(all, [](const auto& game) { return !game->force; });
-        _slots[slot] = std::move(all);
+        _gamesBySlot[slot] = std::move(all);
     }
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
@@ -122,7 +122,7 @@ void CrossPromotionModel::readGames(const std::string& document)
 
 void CrossPromotionModel::preloadPromoImages()
 {
-    for (const auto& [slot, games] : _slots)
+    for (const auto& [slot, games] : _gamesBySlot)
         for (const auto& game : games)
             AssetsManager::current().loadPhoto(*this, game->bestPicture());
 }
@@ -130,8 +130,8 @@ void CrossPromotionModel::preloadPromoImages()
 const CrossPromotionModel::Games& CrossPromotionModel::gamesForSlot(const std::string& slot) const
 {
     static const Games NO_GAMES;
-    const auto games = _slots.find(slot);
-    return games == _slots.end() ? NO_GAMES : games->second;
+    const auto games = _gamesBySlot.find(slot);
+    return games == _gamesBySlot.end() ? NO_GAMES : games->second;
 }
 
 bool CrossPromotionModel::hasPromoGames(const std::string& slot, bool multiple) const
@@ -160,7 +160,7 @@ std::string CrossPromotionModel::getNextGame(const std::string& slot, Image& pic
     if (games.empty())
         return "";
     const auto count = static_cast<int>(games.size());
-    const auto place = static_cast<int>(std::ranges::find(games, _current) - games.begin());
+    const auto place = static_cast<int>(std::ranges::find(games, _currentGame) - games.begin());
     const int next = direction > 0 ? (place == count ? 0 : place + 1) : (place == count ? count - 1 : place - 1);
     return show(games[static_cast<size_t>((next + count) % count)], picture);
 }
@@ -168,10 +168,10 @@ std::string CrossPromotionModel::getNextGame(const std::string& slot, Image& pic
 /// Shows the game's picture once it is loaded, unless another game was chosen meanwhile.
 std::string CrossPromotionModel::show(std::shared_ptr<const Game> game, Image& picture)
 {
-    _current = game;
+    _currentGame = game;
     AssetsManager::current().loadPhoto(picture, game->bestPicture(), nullptr,
                                        [this, game, frame = Weak(&picture)](const Ref<Texture>& texture) {
-                                           if (frame && game == _current)
+                                           if (frame && game == _currentGame)
                                                frame->setTextureKeepingSize(texture);
                                        });
     return game->game_name;
@@ -179,9 +179,9 @@ std::string CrossPromotionModel::show(std::shared_ptr<const Game> game, Image& p
 
 void CrossPromotionModel::gotoPromoGame(const std::string& slot) const
 {
-    if (!_current)
+    if (!_currentGame)
         return;
-    StatsController::xPromoStat(_current->game_name, slot);
-    CallsMap::gotoURL(DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? _current->game_mob_ios_url
-                                                                          : _current->game_mob_android_url);
+    StatsController::xPromoStat(_currentGame->game_name, slot);
+    CallsMap::gotoURL(DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM ? _currentGame->game_mob_ios_url
+                                                                          : _currentGame->game_mob_android_url);
 }

@@ -46,8 +46,8 @@ private:
     using Games = std::vector<std::shared_ptr<const Game>>;
 
     EventSender& _dispatcher;
-    std::map<std::string, Games> _slots;
-    std::shared_ptr<const Game> _current;
+    std::map<std::string, Games> _gamesBySlot;
+    std::shared_ptr<const Game> _currentGame;
     bool _wasPanelShownOnMap = false; // the games were shown on the map since the start
 
     const Games& gamesForSlot(const std::string& slot) const;

@@ -200,9 +200,9 @@ void DailyBonusModel::giveSpinReward() const
     if (helper == DailyBonusVO::LIFE)
         LivesModel::current().alterLives(1, true); // the server decides whether the player can have another life
     else if (!helper.empty())
-        Awards::give({.helpers = {{helper, 1}}});
+        Awards::giveReward({.helpers = {{helper, 1}}});
     else
-        Awards::give({.coins = coins});
+        Awards::giveReward({.coins = coins});
 }
 
 void DailyBonusModel::giveDayReward(const Value& content)
@@ -211,7 +211,7 @@ void DailyBonusModel::giveDayReward(const Value& content)
         return;
     _unseenRewards.push_back(content);
     const RewardVO reward = RewardVO::read(content);
-    Awards::give(reward);
+    Awards::giveReward(reward);
     StatsController& reports = StatsController::current();
     if (reward.coins > 0)
         reports.sequentialRewardStat("coins", reward.coins);

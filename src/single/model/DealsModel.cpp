@@ -18,9 +18,9 @@ namespace {
 /// Shortens whole hours by a second, so that the countdown begins with 59 minutes.
 int saleDuration(const Value& seconds)
 {
-    constexpr int HOUR = 3600;
+    constexpr int SECONDS_PER_HOUR = 3600;
     const auto whole = static_cast<int>(seconds.integer());
-    return whole % HOUR == 0 ? whole - 1 : whole;
+    return whole % SECONDS_PER_HOUR == 0 ? whole - 1 : whole;
 }
 
 } // namespace

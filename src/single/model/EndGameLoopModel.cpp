@@ -103,7 +103,7 @@ void EndGameLoopModel::loadData(const Value& record)
                 _levelSetRules.rewardLevels.back() = _currentLevel;
         }
     }
-    _nextLevel = _nextLevel && _seed == lastSeed; // another seed belongs to another player
+    _isNextLevelPanelDue = _isNextLevelPanelDue && _seed == lastSeed; // another seed belongs to another player
     if (record.isRecord())
         store();
     else
@@ -163,18 +163,18 @@ AttemptVO EndGameLoopModel::attempt() const
 
 // ---- sets and levels
 
-/// Begins a set with a new seed, whose digits end with the number of the set. Multiples of `BAD_SEED` are not used,
-/// because the random generator would always return the same number for them.
+/// Begins a set with a new seed, whose digits end with the number of the set. Multiples of `FORBIDDEN_SEED_DIVISOR` are
+/// not used, because the random generator would always return the same number for them.
 void EndGameLoopModel::generateNewSet(bool increaseSet)
 {
-    constexpr uint32_t BAD_SEED = 2'147'483'647;
+    constexpr uint32_t FORBIDDEN_SEED_DIVISOR = 2'147'483'647;
     _isNewLevelSet = true;
     _currentLevel = 1;
     _completedSetCount += increaseSet ? 1 : 0;
     do {
         const std::string digits = std::to_string(MathUtil::randomInt(100'000, 999'999)) + std::to_string(currentSet());
         _seed = static_cast<int32_t>(std::stoull(digits));
-    } while (static_cast<uint32_t>(_seed) % BAD_SEED == 0);
+    } while (static_cast<uint32_t>(_seed) % FORBIDDEN_SEED_DIVISOR == 0);
     _history.clear();
     chooseLevelSetRules();
 }
@@ -199,7 +199,7 @@ int EndGameLoopModel::chooseLevelAndTask()
         levelNo = isPreset ? _levelSetRules.exactPreset[place] : takeUnusedLevel(level, left, generator);
         const EglInfoVO::Task* task = findRowForLevel(_levelSetRules.taskProbability, level);
         _taskChances = task ? task->taskChance : std::vector<double>();
-        _task = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
+        _taskNo = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
     }
     return levelNo;
 }
@@ -260,7 +260,7 @@ StatsContext::Event EndGameLoopModel::eventStats() const
 
 void EndGameLoopModel::openStartPanel()
 {
-    _nextLevel = false;
+    _isNextLevelPanelDue = false;
     LivesModel& lives = LivesModel::current();
     const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
     const bool isBusy = MapQueue::current().hasEvents() || isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
@@ -281,7 +281,7 @@ void EndGameLoopModel::run()
         store();
     }
     const int levelNo = chooseLevelAndTask();
-    GameModel::current().setTasksForLevel(levelNo, _task);
+    GameModel::current().setTasksForLevel(levelNo, _taskNo);
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN,
                      {ScreensMap::GAME_SCREEN, GameInit{.level = levelNo, .mode = GameModel::EGL_MODE}});
 }
@@ -295,7 +295,7 @@ void EndGameLoopModel::startGame(int levelNo)
 {
     _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL});
     LivesModel::current().removeLife(
-        levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _task,
+        levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _taskNo,
         PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(levelNo);
 }
@@ -307,11 +307,11 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     _levelRewards = {};
     const bool isWon = ending == GameModel::END_SUCCESS;
     const bool isLastLevel = isWon && _currentLevel >= totalLevels();
-    _nextLevel = isWon && !isLastLevel && _isSetRunning;
+    _isNextLevelPanelDue = isWon && !isLastLevel && _isSetRunning;
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
     if (isWon)
-        onWon(score, boardLevelNo);
+        onLevelWon(score, boardLevelNo);
     else
         onLevelLost(ending, boardLevelNo);
     _dispatcher.send(AttemptEvent::RECORDED, {.levelNo = levelNo,
@@ -338,18 +338,18 @@ void EndGameLoopModel::restoreStoredVictory(const Value& place, int score)
 {
     if (place["seed"].integer() != _seed || place["level"].integer() != _currentLevel)
         return;
-    onWon(score, GameModel::current().levelNo());
+    onLevelWon(score, GameModel::current().levelNo());
     finishLevel();
 }
 
-void EndGameLoopModel::onWon(int score, int boardLevelNo)
+void EndGameLoopModel::onLevelWon(int score, int boardLevelNo)
 {
     const bool isLastLevel = _currentLevel >= totalLevels();
     const auto gift = std::ranges::find(_levelSetRules.rewardLevels, _currentLevel);
     if (const auto no = static_cast<size_t>(gift - _levelSetRules.rewardLevels.begin());
         no < _levelSetRules.rewards.size()) {
         _levelRewards = _levelSetRules.rewards[no];
-        Awards::give(RewardVO::read(_levelRewards));
+        Awards::giveReward(RewardVO::read(_levelRewards));
         reportReward(static_cast<int>(no) + 1, boardLevelNo);
     }
     StatsController& reports = StatsController::current();
@@ -429,7 +429,7 @@ void EndGameLoopModel::setMapActive(bool isActive)
     if (isActive)
         tick();
     else
-        _nextLevel = false;
+        _isNextLevelPanelDue = false;
 }
 
 void EndGameLoopModel::tick()
@@ -478,7 +478,7 @@ void EndGameLoopModel::expireIfDue()
     if (!_isSetRunning || _expireTime == NO_EXPIRY || expireTimeOut() > 0 || !ServerClock::current().isSynchronized() ||
         UserModel::current().isMaxLevelLatest())
         return;
-    _nextLevel = _isSetRunning = false;
+    _isNextLevelPanelDue = _isSetRunning = false;
     _isEndAlertPending = true;
     _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);

@@ -62,7 +62,7 @@ public:
     const Value& levelRewards() const { return _levelRewards; }
     int winCoinReward() const;
     /// The start panel of the next level has to be opened when all animations on the map have ended.
-    bool nextLevel() const { return _nextLevel; }
+    bool nextLevel() const { return _isNextLevelPanelDue; }
     /// A description of the current level for developers.
     std::string info() const;
     StatsContext::Event eventStats() const;
@@ -131,8 +131,8 @@ private:
     int64_t _expireTime = NO_EXPIRY;
 
     bool _isNewLevelSet = false; // the server was not told of the set yet
-    bool _nextLevel = false;
-    int _task = 0; // of the current level: 0 golden pair, 1 gems, 2 all tiles
+    bool _isNextLevelPanelDue = false;
+    int _taskNo = 0; // of the current level: 0 golden pair, 1 gems, 2 all tiles
     Value _levelRewards;
     bool _isMapActive = false;
     bool _isEndAlertPending = false; // the set's time has run out, and the player has still to be told on the map
@@ -147,7 +147,7 @@ private:
     void store() const;
     LevelHistory& getLevelHistory(int level);
 
-    void onWon(int score, int boardLevelNo);
+    void onLevelWon(int score, int boardLevelNo);
     void onLevelLost(const std::string& ending, int boardLevelNo);
     void reportReward(int giftNo, int boardLevelNo) const;
     void finishLevel();

@@ -50,7 +50,7 @@ void restoreStoredVictory(const Value&)
 const DataReaders::PlayerReader player{DataReaders::OFFERS, restoreStoredVictory, restoreStoredVictory};
 
 constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size());
-constexpr int LAST_LEVEL_WITH_START_REPORT = 50;
+constexpr int LAST_LEVEL_WITH_START_STATISTICS = 50;
 constexpr const char* VICTORY_KEY = "victory"; // key in the player's store for a victory, until the attempt has ended
 
 void removeSavedVictory()
@@ -126,7 +126,7 @@ void GameModel::startGame(int levelNo)
     StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME_LIMIT : timeLeft());
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
-    else if (levelNo <= LAST_LEVEL_WITH_START_REPORT)
+    else if (levelNo <= LAST_LEVEL_WITH_START_STATISTICS)
         FunnelController::funnel(FunnelController::FUNNEL_START_LEVEL + std::to_string(levelNo));
 }
 
@@ -386,14 +386,14 @@ bool GameModel::prepareChestsPanel(const LevelVO& level)
         return static_cast<bool>(Context::config()["SHOW_TREASURE_POI_PANEL"]);
     if (lastResult.allItemsCollected)
         return false;
-    lastResult.chestItem = ChestItem::give(level);
-    lastResult.gotNeededItem = lastResult.chestItem.isNeeded;
+    lastResult.chestItem = ChestItem::giveChestItem(level);
+    lastResult.gotNeededItem = lastResult.chestItem.isNeededForHouse;
     return lastResult.wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
 }
 
 void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
 {
-    constexpr int MAX_REPORTED_POI_SECONDS = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
+    constexpr int MAX_REPORTED_POI_SECONDS = 1200, LAST_LEVEL_WITH_STATISTICS = 50, LAST_POI_WITH_STATISTICS = 3;
     StatsController& reports = StatsController::current();
     sendClickStat(boardLevelNo);
     if (!end.completed)
@@ -405,7 +405,7 @@ void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool is
                                .poiTime = isPOI() ? std::min(timePlayed(), MAX_REPORTED_POI_SECONDS) : 0,
                                .tilesLeft = finishedLevelTiles});
     const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
-    if (isPOI() ? poi <= LAST_REPORTED_POI : end.levelNo <= LAST_REPORTED_LEVEL)
+    if (isPOI() ? poi <= LAST_POI_WITH_STATISTICS : end.levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(isPOI() ? FunnelController::FUNNEL_POI_X_FINISH
                                                                             : FunnelController::FUNNEL_LEVEL_X_WON,
                                                                     isPOI() ? poi : end.levelNo));
@@ -413,12 +413,12 @@ void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool is
 
 void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish) const
 {
-    constexpr int MAX_SAVED_POI_SECONDS = 1200, LAST_STAGE = 2;
+    constexpr int MAX_SAVED_POI_SECONDS = 1200, LAST_POI_STAGE = 2;
     CustomDataModel& times = CustomDataModel::current();
     PoiTimeVO record = times.getPoiTime(poi);
     if (ending == END_SUCCESS)
         record.time = std::min(timeToFinish, MAX_SAVED_POI_SECONDS);
-    if (ending == END_TIMEOUT && poiStage >= LAST_STAGE)
+    if (ending == END_TIMEOUT && poiStage >= LAST_POI_STAGE)
         ++record.entries;
     times.updatePoiTime(record);
 }

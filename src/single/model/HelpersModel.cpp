@@ -416,7 +416,7 @@ bool HelpersModel::isUnlocked(const std::string& name) const
 /// live events use all levels. So the lower one counts.
 bool HelpersModel::bombIsUnlocked() const
 {
-    constexpr int BOMB_UNLOCK_LEVEL = 21, BOMB_UNLOCK_POI = LevelsModel::SECOND_POI;
+    constexpr int BOMB_UNLOCK_LEVEL = 21, BOMB_UNLOCK_POI = LevelsModel::SECOND_POI_LEVEL_NO;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
     return getHelper(BOMB) && (level >= BOMB_UNLOCK_LEVEL || UserModel::current().isLevelFinished(BOMB_UNLOCK_POI) ||
                                TutorialsModel::hasGivenHelper(BOMB));

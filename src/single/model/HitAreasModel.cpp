@@ -12,22 +12,22 @@ void HitAreasModel::loadHitAreas(const Value& rows)
 {
     if (rows.isList() && std::exchange(_loadedRows, rows) == rows) // each sign-in reads the game data again
         return;
-    _areas.clear();
+    _hitAreas.clear();
     for (const Value& row : rows.items())
-        _areas[row["name"].text()] = {row["data"].text(), {}};
+        _hitAreas[row["name"].text()] = {row["data"].text(), {}};
 }
 
 bool HitAreasModel::hasHitArea(const std::string& name) const
 {
-    const auto area = _areas.find(name);
-    return area != _areas.end() && !area->second.data.empty();
+    const auto area = _hitAreas.find(name);
+    return area != _hitAreas.end() && !area->second.data.empty();
 }
 
 std::shared_ptr<const HitArea::Shape> HitAreasModel::getHitArea(const std::string& name)
 {
     if (!hasHitArea(name))
         return nullptr;
-    Area& area = _areas.at(name);
+    Area& area = _hitAreas.at(name);
     if (area.shape)
         return area.shape;
     if (auto file = Base64::decode(area.data))

@@ -21,6 +21,6 @@ private:
         std::string data;                            // PNG in Base64
         std::shared_ptr<const HitArea::Shape> shape; // loaded when first used, then kept
     };
-    std::map<std::string, Area> _areas;
-    Value _loadedRows; // the game data from which `_areas` was read
+    std::map<std::string, Area> _hitAreas;
+    Value _loadedRows; // the game data from which `_hitAreas` was read
 };

@@ -174,9 +174,9 @@ int LevelsModel::getLevelThreshold(int star, int levelNo) const
     const LevelVO* level = getLevel(levelNo);
     if (!level || level->stars.empty())
         return 0;
-    constexpr double MAX_POINTS = 2e9;
+    constexpr double MAX_SCORE = 2e9;
     const double points = level->stars[static_cast<size_t>(star - 1)] * level->score / 100;
-    return points > 0 ? static_cast<int>(std::min(points, MAX_POINTS)) : 0; // damaged data may contain any number
+    return points > 0 ? static_cast<int>(std::min(points, MAX_SCORE)) : 0; // damaged data may contain any number
 }
 
 double LevelsModel::getLevelStarLimit(int star, int levelNo) const

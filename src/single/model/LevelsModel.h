@@ -19,8 +19,8 @@ public:
     static constexpr int MIN_POI_NO = LevelVO::MIN_POI_NO;
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
-    static constexpr int FIRST_POI = 30001, SECOND_POI = 30004, THIRD_POI = 30007;
-    static constexpr int FIRST_GATE = 1, LAST_LEVEL_BEFORE_GATE = 20;
+    static constexpr int FIRST_POI_LEVEL_NO = 30001, SECOND_POI_LEVEL_NO = 30004, THIRD_POI_LEVEL_NO = 30007;
+    static constexpr int FIRST_GATE_NO = 1, LAST_LEVEL_BEFORE_GATE = 20;
 
     inline static Static<int> SELECTED_MAP{1}; // the world whose map is shown
 

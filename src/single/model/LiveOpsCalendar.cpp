@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
+constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR, SECONDS_PER_WEEK = 7 * SECONDS_PER_DAY;
 
 /// Sorts the events by type. The merchant's panel comes last, because the next panel would cover the parcels that fall
 /// onto the map.
@@ -62,7 +62,7 @@ void LiveOpsCalendar::loadData(const Value& source)
     if (!source.has("liveOps"))
         return;
     _allOps.clear();
-    _active.clear();
+    _activeOps.clear();
     _joiningEventIds.clear();
     const Value records = source["liveOps"];
     for (const Value& record : records.items())
@@ -112,7 +112,7 @@ void LiveOpsCalendar::addEvent(const Ref<LiveOpVO>& op)
 
 void LiveOpsCalendar::updateActiveOps()
 {
-    _active = getActiveOpsByType();
+    _activeOps = getActiveOpsByType();
     updateSO();
 }
 
@@ -163,13 +163,14 @@ LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
 
 std::string LiveOpsCalendar::formatTime(int64_t seconds)
 {
-    constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}};
+    constexpr std::pair<int, const char*> UNITS[] = {
+        {SECONDS_PER_WEEK, "week"}, {SECONDS_PER_DAY, "day"}, {SECONDS_PER_HOUR, "hour"}};
     if (seconds <= 0)
         return "0";
     // exactly two days are shown as "47 hours" at once, not only a second later
-    const int64_t most = seconds > HOUR ? seconds - 1 : seconds;
+    const int64_t most = seconds > SECONDS_PER_HOUR ? seconds - 1 : seconds;
     for (const auto& [length, name] : UNITS)
-        if (const int64_t count = most / length; count > 1 || (count == 1 && length == HOUR))
+        if (const int64_t count = most / length; count > 1 || (count == 1 && length == SECONDS_PER_HOUR))
             return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
                                                   count);
     return StringUtil::formatTime(static_cast<double>(seconds));
@@ -177,12 +178,12 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
 
 void LiveOpsCalendar::tick()
 {
-    if (_active.empty() || ScreensManager::current().isChanging())
+    if (_activeOps.empty() || ScreensManager::current().isChanging())
         return;
-    for (const Ref<LiveOpVO>& op : Ops(_active)) {
+    for (const Ref<LiveOpVO>& op : Ops(_activeOps)) {
         if (!op->isInactiveStarted())
             continue;
-        std::erase(_active, op);
+        std::erase(_activeOps, op);
         if (isEndPanelDue(*op)) // otherwise `checkEventProgress` reports the end
             sendStat(op->event_id, "end", false);
         if (canShowEndPanel(op->event_id))
@@ -294,7 +295,7 @@ bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
         return false;
     return op.isCounter() ? MapMerchantModel::current().farFromTheEndLevel()
                           : LiveOpsPictures::areLoaded(op) && LiveOpsPictures::isMapOnDevice(op) &&
-                                LangManager::current().hasLang(op.titleKey());
+                                LangManager::current().hasText(op.titleKey());
 }
 
 void LiveOpsCalendar::liveOpsStartEvent(int eventId)
@@ -426,7 +427,7 @@ std::function<void()> LiveOpsCalendar::failPanelOpener(const LiveOpVO& op) const
 /// weeks ago. On the event's own map always, because the panel leads back to the world map.
 bool LiveOpsCalendar::isEndPanelDue(const LiveOpVO& op) const
 {
-    constexpr int END_PANEL_EXPIRY_SECONDS = 2 * WEEK;
+    constexpr int END_PANEL_EXPIRY_SECONDS = 2 * SECONDS_PER_WEEK;
     const bool isKnown = !op.showIntro || op.progress.size() > 0;
     return isOpened(op.event_id) ||
            (isKnown && ServerClock::current().now() - op.playerEndTime() < END_PANEL_EXPIRY_SECONDS);

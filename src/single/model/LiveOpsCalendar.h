@@ -79,7 +79,7 @@ protected:
 
 private:
     Ops _allOps;
-    Ops _active;
+    Ops _activeOps;
     LiveOpsPictures _pictures;
     bool _hasReachedMap = false; // since the game was started; before that, no event is joined
     Value _reminderRules;

@@ -75,7 +75,7 @@ void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
     if (_currentOp && op)
         return;
     _currentOp = op;
-    _step = op ? nextLevelNo() : 0;
+    _currentStep = op ? nextLevelNo() : 0;
     _eventLevelId = 0;
     currentChestLevelId = -1;
     if (op)
@@ -169,10 +169,10 @@ bool LiveOpsModel::generateCurrentLevel()
     for (int id = 1; id <= next->id; ++id) {
         const LiveOpLevelVO& level = *_currentOp->level(id);
         _designedLevelNo = *chance.item(_levelPools.pool(pick(level.difficultyProbability)));
-        _task = static_cast<int>(pick(level.taskProbability));
+        _taskNo = static_cast<int>(pick(level.taskProbability));
     }
     _eventLevelId = next->id;
-    _task = GameModel::current().setTasksForLevel(_designedLevelNo, _task);
+    _taskNo = GameModel::current().setTasksForLevel(_designedLevelNo, _taskNo);
     return currentLevelVO();
 }
 
@@ -229,7 +229,7 @@ void LiveOpsModel::onScreenShown(const ScreenEvent& event)
 
 void LiveOpsModel::startGame(int levelNo)
 {
-    _step = nextLevelNo();
+    _currentStep = nextLevelNo();
     if (const LiveOpLevelVO* level = currentLevelData())
         liveOpsStartLevel(_currentOp->event_id, level->id);
     dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // creates and deals the board
@@ -244,7 +244,7 @@ void LiveOpsModel::payForAttempt(int levelNo) const
 {
     if (EnergyModel::useRegularLives())
         LivesModel::current().removeLife(
-            levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _task,
+            levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _taskNo,
             PredictionLevelSystem::rigModeNo());
     else
         EnergyModel::current().removeEnergy();
@@ -281,7 +281,7 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
         {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
     if (level && isWon && level->id == _currentOp->levelCount())
         completeCurrentEvent();
-    _step = nextLevelNo();
+    _currentStep = nextLevelNo();
     updateSO();
 }
 
@@ -290,7 +290,7 @@ Value LiveOpsModel::currentLevelReference()
     if (!isActive() || !current()._currentOp)
         return {};
     return Value::record(
-        {{"event", current()._currentOp->event_id}, {"level", current()._eventLevelId}, {"task", current()._task}});
+        {{"event", current()._currentOp->event_id}, {"level", current()._eventLevelId}, {"task", current()._taskNo}});
 }
 
 /// Makes the event the current one only for the duration of this call.
@@ -298,7 +298,7 @@ void LiveOpsModel::restoreStoredVictory(const Value& place, int score)
 {
     setCurrentOpVO(getOpByEventId(static_cast<int>(place["event"].integer())));
     _eventLevelId = static_cast<int>(place["level"].integer());
-    _task = static_cast<int>(place["task"].integer());
+    _taskNo = static_cast<int>(place["task"].integer());
     if (const LiveOpLevelVO* level = currentLevelData()) {
         liveOpsSaveData(_currentOp->event_id, level->id, true, false);
         recordVictory(*level, score, GameModel::current().levelNo());
@@ -422,8 +422,8 @@ AttemptVO LiveOpsModel::formatAttempt() const
 std::string LiveOpsModel::currentTasksForStat() const
 {
     constexpr const char* LABELS[] = {" - Green Gems", " - Marbled Tiles", " - All Tiles"};
-    const auto task = static_cast<size_t>(_task);
-    return _currentOp && task < std::size(LABELS) ? _currentOp->category + LABELS[task] : std::to_string(_task);
+    const auto task = static_cast<size_t>(_taskNo);
+    return _currentOp && task < std::size(LABELS) ? _currentOp->category + LABELS[task] : std::to_string(_taskNo);
 }
 
 StatsContext::Event LiveOpsModel::eventStats() const
@@ -431,7 +431,7 @@ StatsContext::Event LiveOpsModel::eventStats() const
     if (!_currentOp)
         return {};
     StatsContext::Event state = eventStatsOf(*_currentOp);
-    state.step = _step;
+    state.step = _currentStep;
     state.includesCurrentLevel = isActive();
     state.taskNames = currentTasksForStat();
     state.attempts = formatAttempt().fails + 1;

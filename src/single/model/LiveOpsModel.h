@@ -52,7 +52,7 @@ public:
     /// Chooses the designed level and the task. Returns false if there is no next level.
     bool generateCurrentLevel();
     const LevelVO* currentLevelVO() const;
-    int currentTask() const { return _task; } // 0 a golden pair, 1 gems, 2 all tiles
+    int currentTask() const { return _taskNo; } // 0 a golden pair, 1 gems, 2 all tiles
     /// nullptr until the level was chosen.
     const LiveOpLevelVO* currentLevelData() const { return _currentOp ? _currentOp->level(_eventLevelId) : nullptr; }
     /// The level's number as the player sees it.
@@ -89,17 +89,17 @@ public:
 
     /// The player's earlier attempts at the next level.
     AttemptVO formatAttempt() const;
-    int currentStep() const { return _step; }
+    int currentStep() const { return _currentStep; }
     std::string currentTasksForStat() const;
     StatsContext::Event eventStats() const;
 
 private:
     Ref<LiveOpVO> _currentOp;
     int _stage = 1;
-    int _step = 0;
+    int _currentStep = 0;
     int _eventLevelId = 0;    // number of the chosen level in the event
     int _designedLevelNo = 0; // number of the designed level that the player gets there
-    int _task = 0;
+    int _taskNo = 0;
     LevelPools _levelPools;
     Value _rigSegments, _settingsByCategory;
 

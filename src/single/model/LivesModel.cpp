@@ -33,7 +33,7 @@ static const DataReaders::PlayerReader player{
 
 namespace {
 
-constexpr int HOUR = 3600, DAY = 24 * HOUR;
+constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR;
 constexpr double SERVER_ANSWER_TIMEOUT = 8; // seconds; long enough to repeat a call whose answer was lost
 
 // Key in the player's store for unlimited time that has not landed yet: `seconds`, which run since `from`.
@@ -144,17 +144,17 @@ void LivesModel::store()
 std::string LivesModel::getTimeForLives(int seconds)
 {
     const LangManager& texts = LangManager::current();
-    if (const int days = seconds / DAY; days > 1 || seconds == DAY)
+    if (const int days = seconds / SECONDS_PER_DAY; days > 1 || seconds == SECONDS_PER_DAY)
         return texts.getLang("timeLeft_days", days);
-    if (const int hours = seconds / HOUR; hours > 0)
+    if (const int hours = seconds / SECONDS_PER_HOUR; hours > 0)
         return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours);
     return StringUtil::formatTime(seconds);
 }
 
 std::string LivesModel::formatTimeLeft(int64_t seconds)
 {
-    const int left = static_cast<int>(seconds), wholeHours = (left + HOUR - 1) / HOUR;
-    return left < DAY ? StringUtil::formatTime(left) : getTimeForLives(wholeHours * HOUR);
+    const int left = static_cast<int>(seconds), wholeHours = (left + SECONDS_PER_HOUR - 1) / SECONDS_PER_HOUR;
+    return left < SECONDS_PER_DAY ? StringUtil::formatTime(left) : getTimeForLives(wholeHours * SECONDS_PER_HOUR);
 }
 
 void LivesModel::tick()

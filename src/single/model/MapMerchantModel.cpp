@@ -150,7 +150,7 @@ bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
            config["LEVELS_BATCHING"]["maxLevel"].integer();
 }
 
-// ---- merchant on the map
+// ---- the merchant's visit
 
 bool MapMerchantModel::shouldShowStartPanel() const
 {
@@ -345,7 +345,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
     LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
-        Awards::give(*reward);
+        Awards::giveReward(*reward);
         if (reward->lives + reward->unlimitedLives > 0)
             later(1.5, &MapMerchantModel::reloadLives); // the server may limit the lives
         StorageManager::current().getUserData().set(UNOPENED_PARCEL_KEY, levelNo);

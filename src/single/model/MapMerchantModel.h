@@ -40,7 +40,7 @@ public:
     bool farFromTheEndLevel() const;
     static bool farFromTheEndLevel(const LiveOpVO& event);
 
-    // ---- merchant on the map
+    // ---- the merchant's visit
 
     bool shouldShowStartPanel() const;
     /// Like `canStartEvent`, but false if too few released levels are left for all parcels.

@@ -19,9 +19,9 @@ CoveredAreas findCovered(const TutorialVO& step, const Rect& message, const Kept
             covered.highlights += intersect(message, bubble.bounds).area();
     for (const ArrowVO& arrow : step.arrows)
         covered.arrows += intersect(message, TutorialGeometry::arrowBounds(arrow)).area();
-    for (const Rect& area : kept.important)
+    for (const Rect& area : kept.importantAreas)
         covered.others += IMPORTANT_AREA_WEIGHT * intersect(message, area).area();
-    for (const Rect& area : kept.others)
+    for (const Rect& area : kept.otherAreas)
         covered.others += intersect(message, area).area();
     return covered;
 }
@@ -30,7 +30,7 @@ CoveredAreas findCovered(const TutorialVO& step, const Rect& message, const Kept
 
 MessagePlace MessagePlace::find(const TutorialVO& step, Point size, Point wanted, const KeptAreas& kept)
 {
-    constexpr double SEARCH_STEP = 10;
+    constexpr double POSITION_SEARCH_STEP = 10;
     constexpr double DISTANCE_WEIGHT = 10; // area that the message may cover in order to be one unit nearer
     const Point near{STAGE_MARGIN, STAGE_MARGIN + DisplayUtil::notchOffset()};
     const Point far{std::max(near.x, AlignUtil::STAGE_WIDTH - size.x - STAGE_MARGIN),
@@ -39,8 +39,8 @@ MessagePlace MessagePlace::find(const TutorialVO& step, Point size, Point wanted
     const auto coveredAt = [&](Point place) { return findCovered(step, {place.x, place.y, size.x, size.y}, kept); };
     MessagePlace best{wanted, coveredAt(wanted)};
     CoveredAreas least = best.covered; // including the distance
-    for (double x = near.x; x <= far.x; x += SEARCH_STEP)
-        for (double y = near.y; y <= far.y; y += SEARCH_STEP) {
+    for (double x = near.x; x <= far.x; x += POSITION_SEARCH_STEP)
+        for (double y = near.y; y <= far.y; y += POSITION_SEARCH_STEP) {
             const double distance = DISTANCE_WEIGHT * (Point{x, y} - wanted).length();
             if (CoveredAreas{.others = distance} >= least)
                 continue;

@@ -8,7 +8,7 @@ struct TutorialVO;
 
 /// What a tutorial's message should not cover besides the highlights and the arrows.
 struct KeptAreas {
-    std::vector<Rect> important, others; // covering an important area is much worse than covering another one
+    std::vector<Rect> importantAreas, otherAreas; // covering an important area is much worse than covering another one
 };
 
 /// How much a tutorial's message covers. Covering a highlight is worse than covering any arrow, and that is worse than

@@ -10,7 +10,7 @@ constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
 /// `IS_UNCONFIRMED` is set until the store answers.
 constexpr const char *TRANSACTION = "transaction", *IS_UNCONFIRMED = "isUnheard";
 
-Value orders()
+Value storedOrders()
 {
     const Value& data = StorageManager::current().data();
     if (!data[ORDERS].isList())
@@ -38,7 +38,7 @@ std::optional<size_t> find(const Value& all, const std::string& platformId, cons
 /// Returns the player who has placed the order; "" if there is none.
 std::string remove(const std::string& platformId, const std::string& transactionId, const std::string& by = "")
 {
-    const Value all = orders();
+    const Value all = storedOrders();
     const auto place = find(all, platformId, transactionId, by);
     if (!place)
         return "";
@@ -53,13 +53,13 @@ std::string remove(const std::string& platformId, const std::string& transaction
 void PlacedOrders::add(const std::string& platformId)
 {
     StorageManager& storage = StorageManager::current();
-    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNCONFIRMED, true}}));
+    storedOrders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNCONFIRMED, true}}));
     storage.flushData();
 }
 
 void PlacedOrders::deferOrder(const std::string& platformId, const std::string& transactionId)
 {
-    const Value all = orders();
+    const Value all = storedOrders();
     const auto place = find(all, platformId, transactionId);
     if (!place)
         return;
@@ -81,7 +81,7 @@ bool PlacedOrders::removeOwnOrder(const std::string& platformId)
 
 void PlacedOrders::removeUnconfirmedOrders()
 {
-    const Value all = orders();
+    const Value all = storedOrders();
     for (size_t i = all.size(); i-- > 0;)
         if (all[i][IS_UNCONFIRMED])
             all.remove(i);
@@ -90,7 +90,7 @@ void PlacedOrders::removeUnconfirmedOrders()
 
 void PlacedOrders::reassignOrders(const std::string& from, const std::string& to)
 {
-    const Value all = orders();
+    const Value all = storedOrders();
     for (const Value& order : all.items())
         if (order[BUYER] == from)
             order.set(BUYER, to);

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int HOUR = 3600, DAY = 24 * HOUR;
+constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR;
 
 const DataReaders::TablesReader tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
@@ -36,7 +36,9 @@ const DataReaders::PlayerReader player{
 int offeredSubscriptionDays()
 {
     const auto products = ProductsModel::current().subscriptionProducts();
-    return products.empty() ? 0 : static_cast<int>(std::lround(products.front()->award.subscription / double{DAY}));
+    return products.empty()
+               ? 0
+               : static_cast<int>(std::lround(products.front()->award.subscription / double{SECONDS_PER_DAY}));
 }
 
 } // namespace
@@ -54,8 +56,8 @@ void SubscriptionModel::loadData(const Value& table)
     for (const Value& row : table["awards"].items())
         if (const auto benefit = fromValue<SubscriptionAwardVO>(row); benefit.enabled)
             _benefits[benefit.id] = benefit;
-    _coinsDropNo = static_cast<int>(table["coinsDrop"].integer());
-    _livesDropNo = static_cast<int>(table["livesDrop"].integer());
+    _fallingCoinCount = static_cast<int>(table["coinsDrop"].integer());
+    _fallingLifeCount = static_cast<int>(table["livesDrop"].integer());
 }
 
 void SubscriptionModel::setActive(const Value& subscription)
@@ -78,7 +80,7 @@ void SubscriptionModel::setActive(const Value& subscription)
 /// Gives no gift, because only the server knows whether one is due.
 void SubscriptionModel::resume(int64_t end)
 {
-    _end = _benefits.empty() ? 0 : end;
+    _subscriptionEndTime = _benefits.empty() ? 0 : end;
     if (isActive())
         applyBenefits();
     tick();
@@ -86,7 +88,7 @@ void SubscriptionModel::resume(int64_t end)
 
 void SubscriptionModel::setEndTime(int64_t end)
 {
-    _end = end;
+    _subscriptionEndTime = end;
     StorageManager::current().getUserData().set(END_KEY, end);
     StorageManager::current().flushData();
 }
@@ -94,13 +96,13 @@ void SubscriptionModel::setEndTime(int64_t end)
 void SubscriptionModel::onSubscriptionBought(const ProductVO& product)
 {
     if (isActive()) {
-        setEndTime(_end + product.award.subscription);
+        setEndTime(_subscriptionEndTime + product.award.subscription);
         return tick();
     }
     setActive(
         Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].integer()},
                        {"cooldown", 0},
-                       {"gifts", product.award.subscription / DAY}}));
+                       {"gifts", product.award.subscription / SECONDS_PER_DAY}}));
 }
 
 /// Shows the daily gift if the map is open. Otherwise the map does that when it opens.
@@ -150,15 +152,15 @@ void SubscriptionModel::giveDailyAward() const
 
 int SubscriptionModel::expireTme() const
 {
-    return static_cast<int>(ServerClock::current().secondsUntil(_end));
+    return static_cast<int>(ServerClock::current().secondsUntil(_subscriptionEndTime));
 }
 
 void SubscriptionModel::tick()
 {
-    if (_end == 0)
+    if (_subscriptionEndTime == 0)
         return;
     if (!isActive()) {
-        _end = 0;
+        _subscriptionEndTime = 0;
         _hasUnlimitedLamp = false;
         _coinsMultiplier = 1;
     }
@@ -174,9 +176,9 @@ SubscriptionModel::TimeLeft SubscriptionModel::timeLeft() const
         return {std::to_string(count),
                 StringUtil::trim(LangManager::current().getLang(count == 1 ? one : several, ""))};
     };
-    if (const int days = left / DAY; days > 0)
+    if (const int days = left / SECONDS_PER_DAY; days > 0)
         return inUnits(days, "panel_allsales_day", "panel_allsales_days");
-    if (left >= HOUR)
-        return inUnits((left + HOUR / 2) / HOUR, "panel_allsales_hour", "panel_allsales_hours");
+    if (left >= SECONDS_PER_HOUR)
+        return inUnits((left + SECONDS_PER_HOUR / 2) / SECONDS_PER_HOUR, "panel_allsales_hour", "panel_allsales_hours");
     return {StringUtil::formatTime(left)};
 }

@@ -49,8 +49,8 @@ public:
 
     bool showAwarding = false; // the animation has still to be shown
     /// How many pictures of coins or lives fall.
-    int coinsDropNo() const { return _coinsDropNo; }
-    int livesDropNo() const { return _livesDropNo; }
+    int coinsDropNo() const { return _fallingCoinCount; }
+    int livesDropNo() const { return _fallingLifeCount; }
 
 private:
     struct TimeLeft {
@@ -59,8 +59,8 @@ private:
 
     EventSender& _dispatcher;
     std::map<int, SubscriptionAwardVO> _benefits;
-    int _coinsDropNo = 0, _livesDropNo = 0;
-    int64_t _end = 0; // server time; 0 without a subscription
+    int _fallingCoinCount = 0, _fallingLifeCount = 0;
+    int64_t _subscriptionEndTime = 0; // server time; 0 without a subscription
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
 

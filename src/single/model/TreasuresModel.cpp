@@ -93,7 +93,7 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
     const Value rewards = chest->rewards;
     CallsMap::current().openTreasure(fullTreasureEntry(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);
-    Awards::give(reward);
+    Awards::giveReward(reward);
     const auto report = [=](const std::string& name, int amount) {
         if (amount != 0)
             StatsController::current().awardTreasureStat(name, amount, zone, chestLevel);

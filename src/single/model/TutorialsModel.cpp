@@ -46,7 +46,7 @@ bool isDue(const TutorialVO& step)
 
 TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onTrigger);
+    listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onTutorialTrigger);
     listen(dispatcher, TutorialEvent::CLOSE_TUTORIAL, &TutorialsModel::hideTutorial);
     listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onTutorialRead);
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::onScreenChange);
@@ -74,8 +74,8 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
     _completedTutorials = finished.isRecord() ? finished.copy() : Value::record();
     for (TutorialVO& tutorial : _tutorials)
         tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
-    if (_current)
-        setViewed(_current->step.id, true); // a sign-in is possible while the step is shown
+    if (_currentStep)
+        setViewed(_currentStep->step.id, true); // a sign-in is possible while the step is shown
     storeCompleted();
 }
 
@@ -117,7 +117,7 @@ bool TutorialsModel::isTutorialDisplayed(const std::string& id)
 
 std::string TutorialsModel::displayedTutorialId()
 {
-    return exists() && current()._current ? current()._current->step.id : "";
+    return exists() && current()._currentStep ? current()._currentStep->step.id : "";
 }
 
 const TutorialVO* TutorialsModel::unseenHelperTutorial(const std::string& booster)
@@ -162,7 +162,7 @@ bool TutorialsModel::showTutorialForEvent(const TutorialEvent& occasion)
     const TutorialVO* step = exists() ? current().findStep(occasion, true) : nullptr;
     if (!step)
         return false;
-    if (current()._current)
+    if (current()._currentStep)
         current()._waitingEvents.push_back(occasion);
     else
         current().show(TutorialVO(*step), occasion);
@@ -171,13 +171,13 @@ bool TutorialsModel::showTutorialForEvent(const TutorialEvent& occasion)
 
 bool TutorialsModel::isTutorialShownForTrigger(const std::string& trigger)
 {
-    return exists() && current()._current && current()._current->event.trigger == trigger;
+    return exists() && current()._currentStep && current()._currentStep->event.trigger == trigger;
 }
 
 bool TutorialsModel::isLocationPermitted(Point place)
 {
-    return exists() && current()._current &&
-           std::ranges::any_of(current()._current->touchAreas,
+    return exists() && current()._currentStep &&
+           std::ranges::any_of(current()._currentStep->touchAreas,
                                [place](const BubbleVO& bubble) { return bubble.contains(place); });
 }
 
@@ -215,7 +215,7 @@ void TutorialsModel::onScreenChange()
 /// Shows the steps for occasions that had to wait. If none is due any more, the occasion's callback is called at once.
 void TutorialsModel::showWaitingTutorial()
 {
-    while (!_current && !_waitingEvents.empty()) {
+    while (!_currentStep && !_waitingEvents.empty()) {
         const TutorialEvent occasion = std::move(_waitingEvents.front());
         _waitingEvents.pop_front();
         if (!showTutorialForEvent(occasion) && occasion.callBack)
@@ -225,7 +225,7 @@ void TutorialsModel::showWaitingTutorial()
 
 void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
 {
-    _current = CurrentStep{step, event};
+    _currentStep = CurrentStep{step, event};
     if (const TutorialStep& own = TutorialStep::find(step.id); own.onBegin)
         own.onBegin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
     openPanel(false);
@@ -238,14 +238,14 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
 
 void TutorialsModel::openPanel(bool isSilent)
 {
-    const TutorialVO shown = prepareStep(_current->step);
-    _current->touchAreas = shown.touchAreas();
-    _current->isPanelOpen = true;
-    _current->panelBelow = PopUpManager::current().getTopPanel<Panel>();
-    if (_current->panelBelow)
-        _current->panelBelowMatrix = _current->panelBelow->matrix();
+    const TutorialVO shown = prepareStep(_currentStep->step);
+    _currentStep->touchAreas = shown.touchAreas();
+    _currentStep->isPanelOpen = true;
+    _currentStep->panelBelow = PopUpManager::current().getTopPanel<Panel>();
+    if (_currentStep->panelBelow)
+        _currentStep->panelBelowMatrix = _currentStep->panelBelow->matrix();
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
-                     {.initObj = {shown, _current->event.callBack, isSilent}, .lockBackground = false});
+                     {.initObj = {shown, _currentStep->event.callBack, isSilent}, .lockBackground = false});
     later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
 }
 
@@ -280,40 +280,41 @@ const DisplayObject* TutorialsModel::findOrigin(const std::string& name) const
 void TutorialsModel::closeIfNotDue()
 {
     cancelLater(&TutorialsModel::closeIfNotDue);
-    if (!_current || !_current->isPanelOpen)
+    if (!_currentStep || !_currentStep->isPanelOpen)
         return;
-    if (!isDue(_current->step))
+    if (!isDue(_currentStep->step))
         return hideTutorial({});
     later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
-    if (_current->panelBelow && _current->panelBelow->matrix() != _current->panelBelowMatrix)
+    if (_currentStep->panelBelow && _currentStep->panelBelow->matrix() != _currentStep->panelBelowMatrix)
         onResize(); // it may explain something on that panel, which has moved
 }
 
 void TutorialsModel::onTutorialRead(const TutorialEvent& event)
 {
     if (isTutorialDisplayed(event.tutorialId))
-        _current->isRead = true;
+        _currentStep->isRead = true;
 }
 
 void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
-    if (!_current || !_current->isPanelOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
+    if (!_currentStep || !_currentStep->isPanelOpen ||
+        (!event.tutorialId.empty() && event.tutorialId != _currentStep->step.id))
         return;
-    const TutorialStep& own = TutorialStep::find(_current->step.id);
+    const TutorialStep& own = TutorialStep::find(_currentStep->step.id);
     // the step gives the player a booster and asks for nothing, so it counts as read
     const bool isGift = !own.givenHelper.empty() && !own.prepare;
-    const TutorialVO* record = find(_current->step.id);
+    const TutorialVO* record = find(_currentStep->step.id);
     const bool isUnwanted = event.isDismissed && record && record->wasDismissedBefore;
-    const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
-    _current->isRead = _current->isRead || isGift || isUnwanted;
-    if (own.funnelStepWhenClosed && (_current->isRead || isTapped))
+    const bool isTapped = event.isDismissed && _currentStep->step.type == TutorialVO::Type::SIMPLE_CLICK;
+    _currentStep->isRead = _currentStep->isRead || isGift || isUnwanted;
+    if (own.funnelStepWhenClosed && (_currentStep->isRead || isTapped))
         FunnelController::funnel(own.funnelStepWhenClosed);
-    _current->isPanelOpen = false; // further requests to close it are ignored
-    const CurrentStep ended = *_current;
+    _currentStep->isPanelOpen = false; // further requests to close it are ignored
+    const CurrentStep ended = *_currentStep;
     finish(ended);
     if (TutorialVO* step = find(ended.step.id))
         step->isPostponed = step->wasDismissedBefore = !ended.isRead && event.isDismissed;
-    _current.reset();
+    _currentStep.reset();
     const std::string& id = ended.step.id;
     _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = id});
     if (ended.isRead)
@@ -358,14 +359,14 @@ void TutorialsModel::finish(const CurrentStep& shown)
 /// Closes the panel and opens it again a moment later, when all views have moved to their new positions.
 void TutorialsModel::onResize()
 {
-    if (!_current || !std::exchange(_current->isPanelOpen, false))
+    if (!_currentStep || !std::exchange(_currentStep->isPanelOpen, false))
         return;
-    _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = _current->step.id, .willReopen = true});
+    _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = _currentStep->step.id, .willReopen = true});
     timer(5ms, &TutorialsModel::reopenPanel);
 }
 
 void TutorialsModel::reopenPanel()
 {
-    if (_current && !_current->isPanelOpen)
+    if (_currentStep && !_currentStep->isPanelOpen)
         openPanel(true);
 }

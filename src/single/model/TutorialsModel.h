@@ -83,7 +83,7 @@ private:
     std::vector<TutorialVO> _tutorials;
     Value _completedTutorials = Value::record();
     std::map<std::string, Weak<DisplayObject>> _originsRegister;
-    std::optional<CurrentStep> _current;
+    std::optional<CurrentStep> _currentStep;
     std::deque<TutorialEvent> _waitingEvents;
 
     TutorialVO* find(const std::string& id);
@@ -92,7 +92,7 @@ private:
     static std::vector<std::string> stepsWithSameContent(const std::string& id);
     void setViewed(const std::string& id, bool isViewed);
 
-    void onTrigger(const TutorialEvent& event) { showTutorialForEvent(event); }
+    void onTutorialTrigger(const TutorialEvent& event) { showTutorialForEvent(event); }
     const TutorialVO* findStep(const TutorialEvent& occasion, bool mustBeDue) const;
     void onScreenChange();
     void showWaitingTutorial();

@@ -58,16 +58,16 @@ void UserModel::loadUserData(const Value& source)
     UserVO next = preparedLevels(source) ? UserVO(source, std::move(_preparedLevels.levels))
                                          : UserVO(source.isRecord() ? source : newPlayerRecord());
     _preparedLevels = {};
-    const bool isSame = _user && _user->userId == next.userId;
-    const UserVO known = isSame ? std::move(*_user) : UserVO(StorageManager::current().getUserData()["userData"]);
-    _user = std::move(next);
+    const bool isSame = _userRecord && _userRecord->userId == next.userId;
+    const UserVO known = isSame ? std::move(*_userRecord) : UserVO(StorageManager::current().getUserData()["userData"]);
+    _userRecord = std::move(next);
     _coinsToLand = std::min(_coinsToLand, coins());
-    LangManager::current().setLocale(_user->locale);
+    LangManager::current().setLocale(_userRecord->locale);
     for (const auto& [number, level] : known.levels) // the server does not know these times
         if (level.firstStartTime != 0 || level.lastStartTime != 0) {
-            _user->levels[number].firstStartTime = level.firstStartTime;
-            _user->levels[number].lastStartTime = level.lastStartTime;
-            _user->levels[number].sessionFails = level.sessionFails;
+            _userRecord->levels[number].firstStartTime = level.firstStartTime;
+            _userRecord->levels[number].lastStartTime = level.lastStartTime;
+            _userRecord->levels[number].sessionFails = level.sessionFails;
         }
     updateSO();
     notifyChange();
@@ -75,13 +75,13 @@ void UserModel::loadUserData(const Value& source)
 
 void UserModel::updateSO()
 {
-    StorageManager::current().getUserData().set("userData", _user->toObject());
+    StorageManager::current().getUserData().set("userData", _userRecord->toObject());
     StorageManager::current().flushData();
 }
 
 void UserModel::notifyChange()
 {
-    _dispatcher.send(UserEvent::USER_DATA_CHANGE, {&*_user});
+    _dispatcher.send(UserEvent::USER_DATA_CHANGE, {&*_userRecord});
 }
 
 std::string UserModel::userId()
@@ -108,9 +108,9 @@ void UserModel::setLocale(const std::string& locale)
 {
     StorageManager::current().getUserData().set(LOCALE_CHOSEN_KEY, true);
     StorageManager::current().flushData();
-    if (!_user || _user->locale == locale)
+    if (!_userRecord || _userRecord->locale == locale)
         return;
-    _user->locale = locale;
+    _userRecord->locale = locale;
     LangManager::current().setLocale(locale);
     updateSO();
     CallsMap::current().changeLocale(locale);
@@ -119,7 +119,7 @@ void UserModel::setLocale(const std::string& locale)
 
 bool UserModel::hasRated() const
 {
-    return !_user || static_cast<bool>(_user->ratings[DeviceUtil::getPlatform()]);
+    return !_userRecord || static_cast<bool>(_userRecord->ratings[DeviceUtil::getPlatform()]);
 }
 
 bool UserModel::rateGame()
@@ -127,9 +127,9 @@ bool UserModel::rateGame()
     if (hasRated())
         return false;
     const std::string platform = DeviceUtil::getPlatform();
-    if (!_user->ratings.isRecord())
-        _user->ratings = Value::record();
-    _user->ratings.set(platform, true);
+    if (!_userRecord->ratings.isRecord())
+        _userRecord->ratings = Value::record();
+    _userRecord->ratings.set(platform, true);
     const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].integer());
     earnCoins(bonus, true);
     updateSO();
@@ -148,8 +148,8 @@ int UserModel::balance(std::string_view currency) const
 
 void UserModel::changeMoney(const MoneyVO& money)
 {
-    _user->coins = MathUtil::addLimited(_user->coins, money.coins);
-    _user->cash = MathUtil::addLimited(_user->cash, money.cash);
+    _userRecord->coins = MathUtil::addLimited(_userRecord->coins, money.coins);
+    _userRecord->cash = MathUtil::addLimited(_userRecord->cash, money.cash);
 }
 
 bool UserModel::pay(int price, std::string_view currency, bool localOnly)
@@ -247,26 +247,26 @@ void UserModel::landCoins(int coins)
 
 void UserModel::recordBoardStart(int levelNo)
 {
-    _user->levels[levelNo].lastStartTime = ServerClock::current().now();
+    _userRecord->levels[levelNo].lastStartTime = ServerClock::current().now();
     updateSO();
 }
 
 void UserModel::startAttempt(bool isEasyModeCandidate, int levelNo, int stage)
 {
-    AttemptVO& attempt = _user->attempt(levelNo, stage);
-    for (int64_t* first : {&attempt.firstAttemptTime, &_user->firstAttempt})
+    AttemptVO& attempt = _userRecord->attempt(levelNo, stage);
+    for (int64_t* first : {&attempt.firstAttemptTime, &_userRecord->firstAttempt})
         if (*first == 0)
             *first = ServerClock::current().now();
     if (!isEasyModeCandidate)
-        attempt.lastAttemptTime = _user->lastAttempt = ServerClock::current().now();
+        attempt.lastAttemptTime = _userRecord->lastAttempt = ServerClock::current().now();
 }
 
 void UserModel::endAttempt(const std::string& ending, int levelNo, int stage)
 {
     if (levelNo < nextLevel() || ending != GameEndVO::END_SUCCESS)
         return;
-    AttemptVO& attempt = _user->attempt(levelNo, stage);
-    attempt.firstAttemptTime = attempt.lastAttemptTime = _user->firstAttempt = _user->lastAttempt = 0;
+    AttemptVO& attempt = _userRecord->attempt(levelNo, stage);
+    attempt.firstAttemptTime = attempt.lastAttemptTime = _userRecord->firstAttempt = _userRecord->lastAttempt = 0;
 }
 
 void UserModel::saveUserScore(const std::string& ending, const LevelResult& result, double coinsMultiplier)
@@ -281,10 +281,10 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     if (isWon && level->mode == LevelVO::POI && !items.hasGotForLevel(ItemsModel::KEY, level->level))
         items.addItem(ItemsModel::KEY, 1, std::to_string(level->level));
 
-    AttemptVO& attempt = _user->attempt(result.levelNo, result.difficulty);
+    AttemptVO& attempt = _userRecord->attempt(result.levelNo, result.difficulty);
     attempt.rigMode = result.rigMode;
     attempt.timeToFinish = result.ttf;
-    LevelResultVO& best = _user->levels[result.levelNo];
+    LevelResultVO& best = _userRecord->levels[result.levelNo];
     best.hasResult = true;
     best.highScore = std::max(best.highScore, result.score);
     best.stars = std::max(best.stars, result.stars);
@@ -313,13 +313,13 @@ void UserModel::addExperience(int score)
     const Value& levels = EXPERIENCE_LEVELS;
     if (!levels.isList())
         return;
-    _user->points = MathUtil::addLimited(_user->points, score / 10);
+    _userRecord->points = MathUtil::addLimited(_userRecord->points, score / 10);
     size_t level = 1;
-    while (level < levels.size() && _user->points >= levels[level][size_t{0}].integer())
+    while (level < levels.size() && _userRecord->points >= levels[level][size_t{0}].integer())
         ++level;
-    if (static_cast<int>(level) <= _user->xpLevel)
+    if (static_cast<int>(level) <= _userRecord->xpLevel)
         return;
-    _user->xpLevel = static_cast<int>(level);
+    _userRecord->xpLevel = static_cast<int>(level);
     changeMoney(
         {.coins = static_cast<int>(levels[level][2].integer()), .cash = static_cast<int>(levels[level][1].integer())});
     _dispatcher.send(UserEvent::XP_LEVEL_REACHED);
@@ -355,32 +355,32 @@ int UserModel::getStarsWon(int levelNo, int stars) const
 
 int UserModel::getBestScore(int levelNo) const
 {
-    const LevelResultVO* level = _user ? _user->level(levelNo) : nullptr;
+    const LevelResultVO* level = _userRecord ? _userRecord->level(levelNo) : nullptr;
     return level ? level->highScore : 0;
 }
 
 int UserModel::getLevelStars(int levelNo) const
 {
-    const LevelResultVO* level = _user ? _user->level(levelNo) : nullptr;
+    const LevelResultVO* level = _userRecord ? _userRecord->level(levelNo) : nullptr;
     return level ? level->stars : 0;
 }
 
 int UserModel::getLevelWins(int levelNo) const
 {
-    const LevelResultVO* level = _user ? _user->level(levelNo) : nullptr;
+    const LevelResultVO* level = _userRecord ? _userRecord->level(levelNo) : nullptr;
     return level ? level->wins : 0;
 }
 
 bool UserModel::isLevelFinished(int levelNo) const
 {
-    return _user && (levelNo == 0 || getLevelStars(levelNo) != 0);
+    return _userRecord && (levelNo == 0 || getLevelStars(levelNo) != 0);
 }
 
 int UserModel::getOverallScore() const
 {
     int sum = 0;
-    if (_user)
-        for (const auto& [number, level] : _user->levels)
+    if (_userRecord)
+        for (const auto& [number, level] : _userRecord->levels)
             sum = MathUtil::addLimited(sum, level.highScore);
     return sum;
 }
@@ -388,8 +388,8 @@ int UserModel::getOverallScore() const
 int UserModel::countStars(const std::function<bool(int levelNo)>& isCounted) const
 {
     int sum = 0;
-    if (_user)
-        for (const auto& [number, level] : _user->levels)
+    if (_userRecord)
+        for (const auto& [number, level] : _userRecord->levels)
             if (isCounted(number))
                 sum = MathUtil::addLimited(sum, level.stars);
     return sum;
@@ -418,9 +418,9 @@ int UserModel::lastReleasedLevel()
 
 int UserModel::maxCompletedLevel() const
 {
-    if (!_user)
+    if (!_userRecord)
         return 0;
-    const auto& levels = _user->levels;
+    const auto& levels = _userRecord->levels;
     const std::ranges::subrange beforePois(levels.begin(), levels.lower_bound(LevelsModel::MIN_POI_NO));
     const auto fromLast = beforePois | std::views::reverse;
     const auto highest = std::ranges::find_if(fromLast, [](const auto& level) { return level.second.stars != 0; });
@@ -435,8 +435,8 @@ int UserModel::nextLevel() const
 
 bool UserModel::areZoneLevelsPassed(int zone, const std::string& mode) const
 {
-    return _user && std::ranges::all_of(LevelsModel::current().getLevelsByZone(zone, mode),
-                                        [this](const LevelVO* level) { return isLevelFinished(level->number); });
+    return _userRecord && std::ranges::all_of(LevelsModel::current().getLevelsByZone(zone, mode),
+                                              [this](const LevelVO* level) { return isLevelFinished(level->number); });
 }
 
 bool UserModel::isZonePassed(int zone) const
@@ -498,7 +498,7 @@ bool UserModel::isMapFinished(int map) const
 
 bool UserModel::hasOpenedChest(int chestNo) const
 {
-    return _user && std::ranges::count(_user->chests, chestNo) > 0;
+    return _userRecord && std::ranges::count(_userRecord->chests, chestNo) > 0;
 }
 
 bool UserModel::isLockOpened(int lockNo) const

@@ -54,14 +54,14 @@ public:
     static std::string token();
 
     /// nullptr until a record was loaded.
-    UserVO* user() { return _user ? &*_user : nullptr; }
-    std::string username() const { return _user ? _user->username : ""; }
-    std::string photoPath() const { return _user ? _user->photoPath : ""; }
-    std::string locale() const { return _user ? _user->locale : DEFAULT_LOCALE; }
-    int points() const { return _user ? _user->points : 0; }
-    int xpLevel() const { return _user ? _user->xpLevel : 0; }
-    int coins() const { return _user ? _user->coins : 0; }
-    int cash() const { return _user ? _user->cash : 0; }
+    UserVO* user() { return _userRecord ? &*_userRecord : nullptr; }
+    std::string username() const { return _userRecord ? _userRecord->username : ""; }
+    std::string photoPath() const { return _userRecord ? _userRecord->photoPath : ""; }
+    std::string locale() const { return _userRecord ? _userRecord->locale : DEFAULT_LOCALE; }
+    int points() const { return _userRecord ? _userRecord->points : 0; }
+    int xpLevel() const { return _userRecord ? _userRecord->xpLevel : 0; }
+    int coins() const { return _userRecord ? _userRecord->coins : 0; }
+    int cash() const { return _userRecord ? _userRecord->cash : 0; }
     void setLocale(const std::string& locale);
     bool hasChosenLocale() const; // the player has chosen a language on this device
     /// The player has rated the game on this platform.
@@ -155,7 +155,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    std::optional<UserVO> _user;
+    std::optional<UserVO> _userRecord;
     struct {
         Value record;
         UserVO::Levels levels;

@@ -50,17 +50,17 @@ bool BubbleVO::contains(Point point) const
 /// counts for the first touchable point of a grid over the area.
 DisplayObject* BubbleVO::findTouched(Point point) const
 {
-    constexpr int GRID_SIZE = 6;
+    constexpr int TOUCH_GRID_SIZE = 6;
     for (const DisplayObject* each = target.get(); each; each = each->parent())
         if (!each->isVisible() || !each->isTouchable())
             return nullptr;
     const auto hitAt = [this](Point place) { return target->hitTest(target->fromGlobal(place)); };
     DisplayObject* hit = target ? hitAt(point) : nullptr;
-    for (int i = 0; target && !hit && i < GRID_SIZE * GRID_SIZE; ++i) {
-        const int cell = (i + GRID_SIZE * GRID_SIZE / 2 + GRID_SIZE / 2) %
-                         (GRID_SIZE * GRID_SIZE); // starts in the middle of the area
-        hit = hitAt({bounds.x + bounds.width * (cell % GRID_SIZE + 0.5) / GRID_SIZE,
-                     bounds.y + bounds.height * (cell / GRID_SIZE + 0.5) / GRID_SIZE});
+    for (int i = 0; target && !hit && i < TOUCH_GRID_SIZE * TOUCH_GRID_SIZE; ++i) {
+        const int cell = (i + TOUCH_GRID_SIZE * TOUCH_GRID_SIZE / 2 + TOUCH_GRID_SIZE / 2) %
+                         (TOUCH_GRID_SIZE * TOUCH_GRID_SIZE); // starts in the middle of the area
+        hit = hitAt({bounds.x + bounds.width * (cell % TOUCH_GRID_SIZE + 0.5) / TOUCH_GRID_SIZE,
+                     bounds.y + bounds.height * (cell / TOUCH_GRID_SIZE + 0.5) / TOUCH_GRID_SIZE});
     }
     return hit;
 }

@@ -34,7 +34,7 @@ LiveOpLevelVO::LiveOpLevelVO(int id, const Value& source)
     if (source["endPos"].size() == 3)
         endPos = readGuidePosition(source["endPos"]);
     if (source["lantern"].size() == 2)
-        lantern = readPoint(source["lantern"]);
+        lanternPosition = readPoint(source["lantern"]);
     if (const Value drawn = source["chest"]; drawn.isRecord())
         chest = {.artId = drawn["artId"].text(),
                  .offset = readPoint(drawn["offset"]),

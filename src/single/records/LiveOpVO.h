@@ -33,9 +33,9 @@ struct LiveOpLevelVO {
     GuidePosition character;             // the guide's position, seen from the level's button
     std::optional<GuidePosition> endPos; // where the guide goes when the chest is won
     std::optional<Chest> chest;
-    std::optional<Point> lantern; // foot of the lamp that a victory lights, seen from the button
-    int type = 0;                 // number of the picture of the platform on which the level's button lies
-    Point holder;                 // where the button lies on the platform
+    std::optional<Point> lanternPosition; // foot of the lamp that a victory lights, seen from the button
+    int type = 0;                         // number of the picture of the platform on which the level's button lies
+    Point holder;                         // where the button lies on the platform
 
     LiveOpLevelVO(int id, const Value& source);
     bool isChestLevel() const { return rewards.size() > 0; }

@@ -71,7 +71,8 @@ struct RigSegmentVO {
     }
 };
 
-/// The chances for levels that are played again after all of their chests were opened.
+/// The chances of a normal, a rigged and an easy deal in levels that are played again after all of their chests were
+/// opened.
 struct RigLevelProbabilityVO {
     struct Chances {
         double disabled = 0; // a normal deal

@@ -14,7 +14,7 @@ struct Readers {
     std::map<DataReaders::Step, std::vector<PlayerReaders>> player;
 };
 
-Readers& readers()
+Readers& registeredReaders()
 {
     static Readers all;
     return all;
@@ -24,41 +24,41 @@ Readers& readers()
 
 DataReaders::TuningReader::TuningReader(Reader read)
 {
-    readers().tuning.push_back(read);
+    registeredReaders().tuning.push_back(read);
 }
 
 DataReaders::TablesReader::TablesReader(Reader read)
 {
-    readers().tables.push_back(read);
+    registeredReaders().tables.push_back(read);
 }
 
 DataReaders::PlayerReader::PlayerReader(Step step, Reader fromServer, Reader fromDevice)
 {
-    readers().player[step].push_back({fromServer, fromDevice});
+    registeredReaders().player[step].push_back({fromServer, fromDevice});
 }
 
 void DataReaders::readTuning(const Value& data)
 {
-    for (const Reader read : readers().tuning)
+    for (const Reader read : registeredReaders().tuning)
         read(data);
 }
 
 void DataReaders::readTables(const Value& data)
 {
-    for (const Reader read : readers().tables)
+    for (const Reader read : registeredReaders().tables)
         read(data);
 }
 
 void DataReaders::readServerPlayer(const Value& answer)
 {
-    for (const auto& [step, all] : readers().player)
+    for (const auto& [step, all] : registeredReaders().player)
         for (const PlayerReaders& each : all)
             each.fromServer(answer);
 }
 
 void DataReaders::readStoredPlayer(const Value& record)
 {
-    for (const auto& [step, all] : readers().player)
+    for (const auto& [step, all] : registeredReaders().player)
         for (const PlayerReaders& each : all)
             if (each.fromDevice)
                 each.fromDevice(record);

@@ -66,22 +66,22 @@ void GameApp::runTesterCommand(int key)
 
 void GameApp::showVersion()
 {
-    if (_version)
-        return std::exchange(_version, nullptr)->dispose();
-    _version = addChild(make<TextField>(380, 50, std::string(SetupMap::VERSION) + "\n" + *SetupMap::DATA_VERSION));
-    _version->setFont("Verdana");
-    _version->setColor(0xFFFFFF);
-    _version->setAlign(TextField::Align::RIGHT);
-    _version->setVerticalAlign(TextField::VerticalAlign::TOP);
-    _version->setEffects({TextEffect::glow(0, 1, 2, 10)}); // keeps the text readable on any background
-    _version->setTouchable(false);
+    if (_txtVersion)
+        return std::exchange(_txtVersion, nullptr)->dispose();
+    _txtVersion = addChild(make<TextField>(380, 50, std::string(SetupMap::VERSION) + "\n" + *SetupMap::DATA_VERSION));
+    _txtVersion->setFont("Verdana");
+    _txtVersion->setColor(0xFFFFFF);
+    _txtVersion->setAlign(TextField::Align::RIGHT);
+    _txtVersion->setVerticalAlign(TextField::VerticalAlign::TOP);
+    _txtVersion->setEffects({TextEffect::glow(0, 1, 2, 10)}); // keeps the text readable on any background
+    _txtVersion->setTouchable(false);
     positionVersion();
 }
 
 void GameApp::positionVersion()
 {
-    if (_version)
-        _version->setX(AlignUtil::STAGE_WIDTH - _version->width());
+    if (_txtVersion)
+        _txtVersion->setX(AlignUtil::STAGE_WIDTH - _txtVersion->width());
 }
 
 /// If another screen is requested before the first one has loaded, the first is never shown. So the curtain is

@@ -23,7 +23,7 @@ private:
     std::unique_ptr<InjectorMap> _services;
     std::unique_ptr<CometTail> _cometTail;
     Ref<LoadingIndicator> _loadingIndicator;
-    Ref<TextField> _version;
+    Ref<TextField> _txtVersion;
 
     bool _isScreenLoading = false;
     bool _wasStorageAlertShown = false;

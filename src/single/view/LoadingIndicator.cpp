@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
+constexpr int CLOSED_CURTAIN_FRAME = 20, OPENING_CURTAIN_FRAME = 23;
 constexpr int TIP_COUNT = 13;
 /// In seconds: how long the closed curtain waits before it opens, how long the tip needs to appear, and how long logo,
 /// texts and the simple picture need to appear or disappear.
-constexpr double OPENING_DELAY = 1, TIP_FADE_IN_TIME = 0.4, FADE_TIME = 0.3;
+constexpr double CURTAIN_OPENING_DELAY = 1, TIP_FADE_IN_TIME = 0.4, LOADING_TEXTS_FADE_TIME = 0.3;
 constexpr const char* ANIMATION_BUNDLE = "LoadingAnim";
 
 } // namespace
@@ -133,11 +133,11 @@ void LoadingIndicator::showTips()
         _tip->setPivot(_tip->width() / 2, _tip->height() / 2);
     }
     updateLayout();
-    tweenFrom(*_loadingText, FADE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
+    tweenFrom(*_loadingText, LOADING_TEXTS_FADE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
     if (!hasPictures)
         return onTipsShown();
-    tweenFrom(*_logo, FADE_TIME, {.y = -_logo->height()}, Ease::backOut);
-    tweenFrom(*_tip, FADE_TIME, {.scale = 0}, Ease::backOut);
+    tweenFrom(*_logo, LOADING_TEXTS_FADE_TIME, {.y = -_logo->height()}, Ease::backOut);
+    tweenFrom(*_tip, LOADING_TEXTS_FADE_TIME, {.scale = 0}, Ease::backOut);
     _delayedStep = later(TIP_FADE_IN_TIME, &LoadingIndicator::onTipsShown);
 }
 
@@ -178,17 +178,17 @@ void LoadingIndicator::openCurtain()
 {
     _state = State::OPENING;
     if (_usesGhostIndicator) {
-        _delayedStep = later(FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
+        _delayedStep = later(LOADING_TEXTS_FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
         return;
     }
-    _loadingCurtain->jumpAndStop(CLOSED_FRAME);
-    _delayedStep = later(OPENING_DELAY, &LoadingIndicator::playOpening);
+    _loadingCurtain->jumpAndStop(CLOSED_CURTAIN_FRAME);
+    _delayedStep = later(CURTAIN_OPENING_DELAY, &LoadingIndicator::playOpening);
 }
 
 void LoadingIndicator::playOpening()
 {
     _areTipsShown = false;
-    playCurtain(OPENING_FRAME, "complete", &LoadingIndicator::onEnd);
+    playCurtain(OPENING_CURTAIN_FRAME, "complete", &LoadingIndicator::onEnd);
     listen(*_loadingCurtain, ClipEvent::named("seen"), &LoadingIndicator::unblockTouches);
 }
 
@@ -206,7 +206,9 @@ void LoadingIndicator::removeAnimation()
     const auto remove = [](DisplayObject& part, DisplayValues end) {
         end.alpha = 0;
         Tweens::current().stop(part);
-        Tweens::current().tween(part, part, FADE_TIME, end, Ease::backIn).then([&part] { part.dispose(); });
+        Tweens::current().tween(part, part, LOADING_TEXTS_FADE_TIME, end, Ease::backIn).then([&part] {
+            part.dispose();
+        });
     };
     if (const Ref<Clip> text = std::exchange(_loadingText, nullptr))
         remove(*text, {.y = AlignUtil::STAGE_HEIGHT});
@@ -250,7 +252,7 @@ void LoadingIndicator::fadeGhostIndicator()
         return;
     if (!_ghostIndicator)
         return endCovering();
-    tween(*this, FADE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::endCovering);
+    tween(*this, LOADING_TEXTS_FADE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::endCovering);
 }
 
 void LoadingIndicator::endCovering()

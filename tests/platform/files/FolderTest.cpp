@@ -24,7 +24,7 @@ TEST_F(FolderTest, files_can_only_be_read_by_their_owner)
     EXPECT_TRUE(folder.write("users/7.bin", "the first, which is longer"));
     EXPECT_TRUE(folder.write("users/7.bin", bytes));
     EXPECT_EQ(folder.read("/users/7.bin"), bytes);
-    EXPECT_EQ(folder.subfolder("users").names(), std::vector{"7.bin"s}) << "no temporary file may be left";
+    EXPECT_EQ(folder.subfolder("users").fileNames(), std::vector{"7.bin"s}) << "no temporary file may be left";
 
     struct stat about;
     ASSERT_EQ(stat((temporary.path() + "/game/users/7.bin").c_str(), &about), 0);
@@ -60,7 +60,7 @@ TEST_F(FolderTest, keeps_the_old_file_if_the_new_one_cannot_be_written)
     EXPECT_FALSE(folder.write("taken", "a file where a folder is"));
     EXPECT_FALSE(folder.write("taken/file/below", "a file below a file"));
     EXPECT_EQ(folder.read("taken/file"), "old");
-    EXPECT_TRUE(folder.names().empty());
+    EXPECT_TRUE(folder.fileNames().empty());
 }
 
 /// The temporary files have the id of this process, as if they were left by a killed process with the same id.
@@ -107,7 +107,7 @@ TEST_F(FolderTest, limitSize_deletes_the_oldest_files)
         std::this_thread::sleep_for(std::chrono::milliseconds(10)); // so that the files have different times
     }
     folder.limitTotalSize(29);
-    EXPECT_EQ(folder.names(), (std::vector{"a"s, "b"s}));
+    EXPECT_EQ(folder.fileNames(), (std::vector{"a"s, "b"s}));
 }
 
 } // namespace

@@ -100,11 +100,11 @@ TEST_F(Tasks, undo_subtracts_collected_gems)
     const TileGrid::Tiles all = board.grid().getAllTilesByArray();
     const TileGrid::Tiles gem{*std::ranges::find_if(all, &ITile::hasGem)};
     const TaskControl& task = *board.tasks().taskControls().at(TaskVO::COLLECT_GEMS_TASK);
-    const int before = task.remaining();
+    const int before = task.remainingAmount();
     board.tasks().checkTasks(gem, true);
-    EXPECT_EQ(task.remaining(), before - 1);
+    EXPECT_EQ(task.remainingAmount(), before - 1);
     board.tasks().undo(gem);
-    EXPECT_EQ(task.remaining(), before);
+    EXPECT_EQ(task.remainingAmount(), before);
 }
 
 TEST_F(Tasks, the_amount_of_a_task_is_limited_by_the_board)

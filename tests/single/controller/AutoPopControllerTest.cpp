@@ -171,7 +171,7 @@ TEST_F(AutoPopControllerTest, unlimited_lives_are_shown_after_a_restart)
         Progress::winLevelsUpTo(20);
         GameRun::limitLives();
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
-        Awards::give({.unlimitedLives = 3600});
+        Awards::giveReward({.unlimitedLives = 3600});
         if (*name)
             StorageManager::current().getUserData().set(name, value);
         StorageManager::current().flushData();

@@ -76,7 +76,7 @@ struct LivesModelTest : GameTest {
 TEST_F(LivesModelTest, unlimited_lives_in_a_closed_chest_are_not_shown_yet)
 {
     load(R"({"lives": 2, "lifeSlots": 4})");
-    Awards::give({.lives = 1, .unlimitedLives = 3600});
+    Awards::giveReward({.lives = 1, .unlimitedLives = 3600});
     advance(10);
     EXPECT_TRUE(lives().hasUnlimitedLives()) << "the player already has the reward";
     EXPECT_FALSE(lives().shownLives().isUnlimited());
@@ -90,7 +90,7 @@ TEST_F(LivesModelTest, unlimited_lives_in_a_chest_begin_when_it_is_opened_even_a
 {
     for (const double absence : {0.0, 20 * MINUTE, 2 * HOUR}) {
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
-        Awards::give({.unlimitedLives = 3600});
+        Awards::giveReward({.unlimitedLives = 3600});
         advance(10 * MINUTE);
         if (absence > 0)
             restartAfter(absence);

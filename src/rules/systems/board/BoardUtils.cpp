@@ -22,7 +22,7 @@ auto matches(const ITile& tile)
     return [&tile](const ITile* other) { return tile.matches(*other); };
 }
 
-ITile* takeLast(Tiles& tiles)
+ITile* takeLastTile(Tiles& tiles)
 {
     ITile* last = tiles.back();
     tiles.pop_back();
@@ -44,7 +44,7 @@ BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSend
 {
 }
 
-void BoardUtils::setWay(const PredictPairSystem::MatchSequence& pairs)
+void BoardUtils::setWinningMoves(const PredictPairSystem::MatchSequence& pairs)
 {
     way.clear();
     for (const auto& [tile, partner] : pairs)
@@ -126,15 +126,15 @@ void BoardUtils::clearUndo()
 
 void BoardUtils::dividePileIntoStacks()
 {
-    constexpr int MIN_FIRST_COLUMN = 4, TILE = 2, LAST = BoardConfig::COLUMNS - TILE;
+    constexpr int LEFTMOST_STACK_COLUMN = 4, TILE_COLUMNS = 2, LAST_TILE_COLUMN = BoardConfig::COLUMNS - TILE_COLUMNS;
     Tiles tiles = _grid.getAllTilesByArray();
     if (tiles.empty())
         return;
     const auto [_, posX, posY] = tiles.back()->place; // the tile in the highest layer
     const size_t stacks = std::max<size_t>(2, (tiles.size() + BoardConfig::MAX_LAYERS - 1) / BoardConfig::MAX_LAYERS);
-    const int first = std::max(MIN_FIRST_COLUMN, posX - TILE);
-    const int across = posX < BoardConfig::BOARD_WIDTH ? TILE : -TILE,
-              down = posY < BoardConfig::BOARD_HEIGHT ? TILE : -TILE;
+    const int first = std::max(LEFTMOST_STACK_COLUMN, posX - TILE_COLUMNS);
+    const int across = posX < BoardConfig::BOARD_WIDTH ? TILE_COLUMNS : -TILE_COLUMNS,
+              down = posY < BoardConfig::BOARD_HEIGHT ? TILE_COLUMNS : -TILE_COLUMNS;
 
     std::vector<TilePlace> places;
     TilePlace place{0, first, posY};
@@ -143,7 +143,7 @@ void BoardUtils::dividePileIntoStacks()
         for (place.layer = 0; place.layer < static_cast<int>(height); ++place.layer)
             places.push_back(place);
         place.posX += across;
-        if (place.posX < 0 || place.posX > LAST)
+        if (place.posX < 0 || place.posX > LAST_TILE_COLUMN)
             place = {0, first, place.posY + down};
     }
     moveTiles(tiles, places);
@@ -197,7 +197,7 @@ bool BoardUtils::areAllTilesAvailable() const
            _grid.getSelectableTiles().size() == tiles.size();
 }
 
-BoardUtils::Tiles BoardUtils::getTilesForBomb() const
+BoardUtils::Tiles BoardUtils::getTilesRemovableByBomb() const
 {
     Tiles tiles = getAllVisibleTilesByArray();
     std::erase_if(tiles, [](const ITile* tile) { return !canBombRemove(*tile); });
@@ -214,7 +214,7 @@ std::vector<BoardUtils::Pair> BoardUtils::getAllPairsBy(Tiles tiles, int without
 {
     std::vector<Pair> pairs;
     while (!tiles.empty()) {
-        ITile* tile = takeLast(tiles);
+        ITile* tile = takeLastTile(tiles);
         if (isOneOfKinds(without | HELPERS, *tile))
             continue;
         const auto other = std::find_if(tiles.rbegin(), tiles.rend(), matches(*tile));

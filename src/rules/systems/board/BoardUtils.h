@@ -37,7 +37,7 @@ public:
     /// The matches that the simulation of the deal found, in order; hints follow them. Positions are stored instead of
     /// tiles, because an undo replaces removed tiles by new ones.
     std::vector<std::vector<TilePlace>> way;
-    void setWay(const PredictPairSystem::MatchSequence& pairs);
+    void setWinningMoves(const PredictPairSystem::MatchSequence& pairs);
     /// The tiles of the next match in `way` that are still on the board. Removes finished matches from `way`.
     Tiles findNextMatch();
 
@@ -104,8 +104,8 @@ public:
     Tiles findHintTiles(const std::optional<std::string>& otherThan) const;
     static bool canBombRemove(const ITile& tile) { return !tile.isGolden() && !tile.isSingleTapTile(); }
     /// The visible tiles that a bomb can remove.
-    Tiles getTilesForBomb() const;
-    bool hasTileForBomb() const { return !getTilesForBomb().empty(); }
+    Tiles getTilesRemovableByBomb() const;
+    bool hasTileRemovableByBomb() const { return !getTilesRemovableByBomb().empty(); }
     /// A bomb removes all tiles that match `tile`, also covered ones.
     Tiles getBombTiles(const ITile& tile) const { return getAllPairFor(tile, _grid.getAllTilesByArray()); }
 

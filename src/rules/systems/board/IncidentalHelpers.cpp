@@ -20,7 +20,7 @@ bool canHoldHelper(const TileGrid& grid, const ITile& tile)
 /// Chooses the tiles that become boosters: at most two of each symbol, beginning with the most frequent symbols.
 Tiles chooseHelperTiles(const TileGrid& grid, size_t wanted)
 {
-    constexpr size_t MAX_PER_SYMBOL = 2;
+    constexpr size_t MAX_TILES_PER_SYMBOL = 2;
     std::map<std::string, Tiles> bySymbol;
     for (ITile* tile : grid.getAllTilesByArray())
         if (tile->task() == ITile::Task::NONE)
@@ -35,7 +35,7 @@ Tiles chooseHelperTiles(const TileGrid& grid, size_t wanted)
         if (chosen.size() == wanted)
             break;
         std::erase_if(tiles, [&grid](const ITile* tile) { return !canHoldHelper(grid, *tile); });
-        tiles.resize(std::min(tiles.size(), MAX_PER_SYMBOL));
+        tiles.resize(std::min(tiles.size(), MAX_TILES_PER_SYMBOL));
         chosen.insert(chosen.end(), tiles.begin(), tiles.end());
     }
     return chosen;

@@ -23,7 +23,7 @@ ITile* takePartner(const ITile& tile, Tiles& tiles)
     return found;
 }
 
-ITile* takeFirst(Tiles& tiles)
+ITile* takeFirstTile(Tiles& tiles)
 {
     ITile* first = tiles.front();
     tiles.erase(tiles.begin());
@@ -173,7 +173,7 @@ private:
         std::optional<Pair> golden;
         MatchSequence pairs;
         for (Tiles free = _tiles.getSelectableTiles(); !free.empty();) {
-            ITile* tile = takeFirst(free);
+            ITile* tile = takeFirstTile(free);
             ITile* partner = tile->isSingleTapTile() ? nullptr : takePartner(*tile, free);
             if (!partner && !tile->isSingleTapTile())
                 continue;
@@ -205,7 +205,7 @@ private:
         free.resize(std::min(free.size(), 2 * mostPairs));
 
         while (free.size() >= 2) {
-            ITile* tile = takeFirst(free);
+            ITile* tile = takeFirstTile(free);
             ITile* partner = takePartner(*tile, covered);
             if (!partner)
                 continue;

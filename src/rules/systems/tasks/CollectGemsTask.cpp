@@ -11,9 +11,9 @@ constexpr int EASY_GEM_COUNT = 2;
 
 void CollectGemsTask::finishInit()
 {
-    if (_isEasy)
+    if (_isEasyBoard)
         _task->amount = EASY_GEM_COUNT;
-    TileGrid::Tiles tiles = getCandidates();
+    TileGrid::Tiles tiles = getPossibleGemTiles();
     tiles.resize(std::min(tiles.size(), static_cast<size_t>(std::max(_task->amount, 0))));
     _task->amount = static_cast<int>(tiles.size());
     _usedPositions.clear();
@@ -24,7 +24,7 @@ void CollectGemsTask::finishInit()
 }
 
 /// All tiles in random order, but first those at positions that the level's designer chose for golden pairs.
-TileGrid::Tiles CollectGemsTask::getCandidates() const
+TileGrid::Tiles CollectGemsTask::getPossibleGemTiles() const
 {
     TileGrid::Tiles preset;
     const auto golden = _level.tasks.find(TaskVO::COLLECT_GOLDEN_TASK);

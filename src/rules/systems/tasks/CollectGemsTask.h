@@ -7,7 +7,7 @@ class CollectGemsTask : public TaskControl {
 public:
     /// An easy board has only two gems.
     CollectGemsTask(std::shared_ptr<TaskVO> task, const LevelVO& level, const TileGrid& grid, bool isEasy)
-        : TaskControl(std::move(task), level, grid), _isEasy(isEasy)
+        : TaskControl(std::move(task), level, grid), _isEasyBoard(isEasy)
     {
     }
 
@@ -17,8 +17,8 @@ public:
     bool countsTile(const ITile& tile) const override { return tile.hasGem(); }
 
 private:
-    const bool _isEasy;
+    const bool _isEasyBoard;
     std::vector<TilePlace> _usedPositions; // the positions of the gems during a deal; empty afterwards
 
-    TileGrid::Tiles getCandidates() const;
+    TileGrid::Tiles getPossibleGemTiles() const;
 };

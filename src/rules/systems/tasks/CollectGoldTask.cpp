@@ -46,7 +46,7 @@ Tiles CollectGoldTask::getPresetGoldenPair() const
 /// Two random tiles, if possible two that don't lie on top of each other, so that they can be matched.
 Tiles CollectGoldTask::getTilesByChance() const
 {
-    Tiles candidates = getCandidates();
+    Tiles candidates = getPossibleGoldenTiles();
     for (ITile* one : candidates)
         for (ITile* other : candidates)
             if (one != other && !isUnder(*one, *other) && !isUnder(*other, *one))
@@ -69,7 +69,7 @@ Tiles CollectGoldTask::getFixedSymbolPair() const
 }
 
 /// All tiles that may become golden in random order, but first those that `CHANCES_BY_LAYER` selects.
-Tiles CollectGoldTask::getCandidates() const
+Tiles CollectGoldTask::getPossibleGoldenTiles() const
 {
     std::map<int, Tiles> layers;
     for (ITile* tile : _grid.getAllTilesByArray())

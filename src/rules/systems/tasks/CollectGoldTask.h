@@ -14,6 +14,6 @@ private:
     TileGrid::Tiles getPresetGoldenPair() const;
     TileGrid::Tiles getTilesByChance() const;
     TileGrid::Tiles getFixedSymbolPair() const;
-    TileGrid::Tiles getCandidates() const;
+    TileGrid::Tiles getPossibleGoldenTiles() const;
     bool isUnder(const ITile& tile, ITile& other) const;
 };

@@ -9,5 +9,5 @@ public:
 
     void finishInit() override { _task->amount = _grid.countTiles(); }
     bool countsTile(const ITile&) const override { return true; }
-    bool countsAtMatch() const override { return false; }
+    bool countsTilesWhenMatched() const override { return false; }
 };

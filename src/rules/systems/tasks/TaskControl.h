@@ -15,8 +15,8 @@ public:
     virtual ~TaskControl() = default;
 
     const TaskVO& task() const { return *_task; }
-    int remaining() const { return std::max(0, _task->amount - _task->achieved); }
-    bool isComplete() const { return remaining() == 0; }
+    int remainingAmount() const { return std::max(0, _task->amount - _task->achieved); }
+    bool isComplete() const { return remainingAmount() == 0; }
 
     /// Marks the task's tiles after a deal, and lowers the task's amount if the board has fewer of them.
     virtual void finishInit() = 0;
@@ -26,7 +26,7 @@ public:
 
     virtual bool countsTile(const ITile& tile) const = 0;
     /// True if a tile counts when it is matched, false if it counts after its animation.
-    virtual bool countsAtMatch() const { return true; }
+    virtual bool countsTilesWhenMatched() const { return true; }
     void addProgress(int tiles) { _task->achieved += tiles; }
 
 protected:

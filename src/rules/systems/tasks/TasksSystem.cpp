@@ -44,7 +44,7 @@ std::vector<std::string> TasksSystem::checkTasks(const Tiles& tiles, bool areMat
 {
     std::vector<std::string> counted;
     for (const auto& [type, control] : _taskControls) {
-        if (control->countsAtMatch() != areMatched)
+        if (control->countsTilesWhenMatched() != areMatched)
             continue;
         for (ITile* tile : tiles) {
             if (!control->countsTile(*tile))

@@ -17,7 +17,7 @@ std::string itemNameOf(const LevelVO& level, const PredefinedItemVO& item)
 
 } // namespace
 
-ChestItem ChestItem::give(const LevelVO& level)
+ChestItem ChestItem::giveChestItem(const LevelVO& level)
 {
     ItemsModel& items = ItemsModel::current();
     const LevelsModel& levels = LevelsModel::current();
@@ -27,7 +27,7 @@ ChestItem ChestItem::give(const LevelVO& level)
         if (const PredefinedItemVO* first = levels.getPredefinedLevelItems(level.number))
             chosen.name = itemNameOf(level, *first);
     }
-    chosen.isNeeded = !chosen.name.empty();
+    chosen.isNeededForHouse = !chosen.name.empty();
     if (chosen.name.empty())
         if (const auto drawn = PredictionTreasureSystem::getNextItem(level))
             chosen.name = itemNameOf(level, *drawn);
@@ -36,6 +36,7 @@ ChestItem ChestItem::give(const LevelVO& level)
     TreasuresModel::current().collectItem(chosen.name, level.number);
     const auto required = levels.getRequiredZoneItems(level.zone);
     const auto need = required.find(chosen.name);
-    chosen.isNeeded = chosen.isNeeded || (need != required.end() && items.getAmount(chosen.name) <= need->second);
+    chosen.isNeededForHouse =
+        chosen.isNeededForHouse || (need != required.end() && items.getAmount(chosen.name) <= need->second);
     return chosen;
 }

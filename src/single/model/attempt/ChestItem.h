@@ -7,8 +7,8 @@
 /// The item that the player gets for a victory. The level's chests show it afterwards.
 struct ChestItem {
     std::string name = {};
-    bool isNeeded = false; // a house of the zone needs the item
+    bool isNeededForHouse = false; // a house of the zone needs the item
 
     /// Chooses an item and gives it to the player. The name is empty if the level has no more items.
-    static ChestItem give(const LevelVO& level);
+    static ChestItem giveChestItem(const LevelVO& level);
 };

@@ -56,6 +56,6 @@ bool HelperAvailability::isNeeded(const std::string& helper) const
     if (helper == HelpersModel::LAMP)
         return !_areFreeTilesShown && !board.areAllTilesAvailable();
     if (helper == HelpersModel::BOMB)
-        return board.hasTileForBomb();
+        return board.hasTileRemovableByBomb();
     return helper != HelpersModel::UNDO || board.hasUndoTiles();
 }

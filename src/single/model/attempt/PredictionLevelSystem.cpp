@@ -19,8 +19,8 @@ static const DataReaders::TuningReader tuning{[](const Value& data) { PredictPai
 namespace {
 
 constexpr int CHESTS_PER_LEVEL = 3;
-constexpr double HOUR = 3600;
-constexpr int64_t MINUTE = 60;
+constexpr double SECONDS_PER_HOUR = 3600;
+constexpr int64_t SECONDS_PER_MINUTE = 60;
 
 bool areAllChestsOpen(int levelNo)
 {
@@ -64,7 +64,7 @@ std::string reportLine(const char* label, const T& value)
 
 void storePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction, bool leadsToWin)
 {
-    board.setWay(prediction.way);
+    board.setWinningMoves(prediction.way);
     PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + prediction.traceInfo;
     PredictionLevelSystem::rigInfo =
         joinReportLines(reportLine("Rig Mode: ", PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode)),
@@ -102,7 +102,7 @@ bool PredictionLevelSystem::checkEasyModeCandidate(const CurrentAttempt& current
     const LevelVO* level = LevelsModel::current().getLevel(current.levelNo);
     const RigSegmentVO* segment =
         level && level->rigEnabled ? RigTables::getSegment(*level, current.mode, current.task) : nullptr;
-    return segment && isEasyModeDue(*segment, current.earlier);
+    return segment && isEasyModeDue(*segment, current.earlierAttempts);
 }
 
 bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt)
@@ -113,7 +113,9 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
         return false;
     const RigEasyModeVO& rule = *segment.easyMode;
     const auto [sinceFirst, sinceLast] = secondsSinceFirstAndLastAttempt(attempt);
-    const auto isOver = [](int64_t seconds, double hours) { return static_cast<double>(seconds) >= hours * HOUR; };
+    const auto isOver = [](int64_t seconds, double hours) {
+        return static_cast<double>(seconds) >= hours * SECONDS_PER_HOUR;
+    };
     return attempt.fails >= rule.failedAttempts ||
            (isOver(sinceFirst, rule.hoursAfterFirstAttempt) && isOver(sinceLast, rule.hoursAfterLastAttempt) &&
             attempt.fails >= rule.failedAttempts2) ||
@@ -132,7 +134,7 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAtte
         rigModeStats = joinReportLines("rigEnabled = 0");
         return notifyRigInfoChange();
     }
-    const AttemptVO& attempt = current.earlier;
+    const AttemptVO& attempt = current.earlierAttempts;
     const LevelResultVO* result = UserModel::current().user()->level(current.levelNo);
     const int runAttempt = 1 + (result ? result->sessionFails : 0);
     const auto counts =
@@ -162,8 +164,8 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAtte
     rigModeStats =
         joinReportLines(reportLine("Ses Rig Mode: ", getRigNameBy(wanted)), reportLine("Difficulty: ", segment->name),
                         reportLine("Chance Name: ", draw.name), reportLine("Chance No: ", draw.chance), counts,
-                        reportLine("Since F At: ", sinceFirst / MINUTE) + " min",
-                        reportLine("Since L At: ", sinceLast / MINUTE) + " min");
+                        reportLine("Since F At: ", sinceFirst / SECONDS_PER_MINUTE) + " min",
+                        reportLine("Since L At: ", sinceLast / SECONDS_PER_MINUTE) + " min");
     notifyRigInfoChange();
 }
 
@@ -236,7 +238,7 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
         reason = reportLine("Tiles less then ", *RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES);
     else {
-        const int attempt = current.earlier.fails + 1;
+        const int attempt = current.earlierAttempts.fails + 1;
         const auto band = std::ranges::find_if(segment->reshuffleAttempts, [attempt](const RigReshuffleAttemptVO& one) {
             return MathUtil::inFullRangeArray(attempt, one.range);
         });

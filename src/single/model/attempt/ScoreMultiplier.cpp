@@ -15,19 +15,19 @@ constexpr double METER_RISE_SECONDS = 0.2; // after a match, the meter rises for
 ScoreMultiplier::ScoreMultiplier()
 {
     if (const MultiplierVO* first = ScoreRules::getMultiplier(0))
-        _range = *first;
+        _multiplierRange = *first;
 }
 
 /// If the meter is still rising after the last match, it rises higher in the same time.
 void ScoreMultiplier::addMatch()
 {
-    if (!_range)
+    if (!_multiplierRange)
         return;
     if (_meterTarget <= _meter) {
         _meterTarget = _meter;
         _secondsToTarget = METER_RISE_SECONDS;
     }
-    _meterTarget += _range->timePerMatch;
+    _meterTarget += _multiplierRange->timePerMatch;
 }
 
 /// Moves the meter. It falls to a point just below its range; there it is set to the upper end of the next lower range.
@@ -35,17 +35,18 @@ void ScoreMultiplier::advance(double seconds)
 {
     if (_secondsToTarget <= 0)
         return;
-    _meter = std::lerp(_meter, std::min(_meterTarget, _range->rangeTo), std::min(1.0, seconds / _secondsToTarget));
+    _meter =
+        std::lerp(_meter, std::min(_meterTarget, _multiplierRange->rangeTo), std::min(1.0, seconds / _secondsToTarget));
     _secondsToTarget -= seconds;
     if (_secondsToTarget > 0)
         return;
-    const MultiplierVO before = std::exchange(*_range, *ScoreRules::getMultiplier(_meter));
-    if (_range->rangeFrom > before.rangeFrom && _meterTarget > _meter) {
+    const MultiplierVO before = std::exchange(*_multiplierRange, *ScoreRules::getMultiplier(_meter));
+    if (_multiplierRange->rangeFrom > before.rangeFrom && _meterTarget > _meter) {
         _secondsToTarget = METER_RISE_SECONDS;
         return;
     }
-    _meterTarget = std::max(0.0, _range->rangeFrom - 1);
+    _meterTarget = std::max(0.0, _multiplierRange->rangeFrom - 1);
     _secondsToTarget = _meter - _meterTarget;
-    if (_range->rangeFrom < before.rangeFrom)
-        _meter = _range->rangeTo;
+    if (_multiplierRange->rangeFrom < before.rangeFrom)
+        _meter = _multiplierRange->rangeTo;
 }

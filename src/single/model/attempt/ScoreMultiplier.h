@@ -12,10 +12,10 @@ public:
 
     void addMatch();
     void advance(double seconds);
-    int value() const { return _range ? _range->multiplier : 1; }
+    int value() const { return _multiplierRange ? _multiplierRange->multiplier : 1; }
 
 private:
-    std::optional<MultiplierVO> _range; // the current range; none if the game data has no ranges
+    std::optional<MultiplierVO> _multiplierRange; // the current range; none if the game data has no ranges
     double _meter = 0;
     double _meterTarget = 0;     // the level to which the meter moves, possibly through several ranges
     double _secondsToTarget = 0; // until the meter is at `_meterTarget` or at the end of its range

@@ -29,10 +29,10 @@ std::vector<MultiplierVO> ScoreRules::loadMultipliers(const Value& rows)
 
 int ScoreRules::points(int levelWins)
 {
-    return static_cast<int>(static_cast<double>((*SCORING)["makePair"].integer()) * replayFactor(levelWins));
+    return static_cast<int>(static_cast<double>((*SCORING)["makePair"].integer()) * replayScoreFactor(levelWins));
 }
 
-double ScoreRules::replayFactor(int levelWins)
+double ScoreRules::replayScoreFactor(int levelWins)
 {
     const auto band = std::ranges::upper_bound(*SCORE_MULTIPLIER_WINS, levelWins) - SCORE_MULTIPLIER_WINS->begin();
     if (levelWins == 0 || band == 0 || SCORE_MULTIPLIERS->empty())

@@ -28,6 +28,6 @@ private:
     inline static Static<std::vector<double>> SCORE_MULTIPLIERS;
     inline static Static<std::vector<MultiplierVO>> _multipliers;
 
-    static double replayFactor(int levelWins);
+    static double replayScoreFactor(int levelWins);
     static std::vector<MultiplierVO> loadMultipliers(const Value& rows);
 };

@@ -69,7 +69,7 @@ bool TimeSystem::makeMatch()
 {
     const GameModel& game = GameModel::current();
     const int behind = secondsBehind();
-    _awardChance.reset();
+    _timeTileChance.reset();
     if (game.isInfinityTime() || behind <= 0 || _awardedTimeTilePairs >= TUNING->maxTimeTilePairs ||
         game.tilesLeft() <= TUNING->noTimeTilesInLastTiles ||
         static_cast<int>(100 - pairsLeftRatio() * 100) <= TUNING->noTimeTilesInFirstPercent)
@@ -79,8 +79,8 @@ bool TimeSystem::makeMatch()
         chances, [behind](const TimeTileChanceVO& one) { return MathUtil::inRangeArray(behind, one.timeRange); });
     if (chance == chances.end())
         return false;
-    _awardChance = chance->awardChance;
-    if (!MathUtil::flipCoin(*_awardChance / 100.0))
+    _timeTileChance = chance->awardChance;
+    if (!MathUtil::flipCoin(*_timeTileChance / 100.0))
         return false;
     awardTimeTiles(behind - TUNING->toleratedSecondsBehind);
     return true;
@@ -154,7 +154,7 @@ std::string TimeSystem::traceInfo() const
          << "%\nCurrent time: " << percent(timeLeftRatio()) << "%\nMatches left: " << percent(pairsLeftRatio())
          << "%\nPlayer Progress : " << percent(timeLeftRatio() - pairsLeftRatio())
          << "%\nPlayer Progress Time : " << -secondsBehind() << "\nRewarded No: " << _awardedTimeTilePairs << "\n";
-    if (_awardChance)
-        text << "Award Chance:" << *_awardChance << "%\n";
+    if (_timeTileChance)
+        text << "Award Chance:" << *_timeTileChance << "%\n";
     return text.str();
 }

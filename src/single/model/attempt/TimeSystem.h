@@ -51,7 +51,8 @@ public:
 
     /// Called when the board begins to take taps.
     void finishInit();
-    /// Called when tiles were removed. Returns true if it has tried to turn tiles into time tiles.
+    /// Called when tiles were removed. Turns free tiles into time tiles if the player is too slow. Returns true if
+    /// time tiles were due, even if no tile could be changed.
     bool makeMatch();
     /// Called when an undo has restored tiles. If they are time tiles, the player loses their seconds again.
     void undo(const TileGrid::Tiles& tiles);
@@ -69,7 +70,7 @@ private:
     int _startingPairs = 0;
     int _secondsToAward = 0; // of the time tiles that are still on the board
     int _awardedTimeTilePairs = 0;
-    std::optional<int> _awardChance; // in percent, after the last match; none if the player was fast enough
+    std::optional<int> _timeTileChance; // in percent, after the last match; none if the player was fast enough
 
     int secondsBehind() const;
     double timeLeftRatio() const;

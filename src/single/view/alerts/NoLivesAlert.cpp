@@ -44,7 +44,6 @@ void NoLivesAlert::createExtraOffers()
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
 }
 
-/// Shows the ad's button when an ad is ready, and adapts the height of the alert.
 void NoLivesAlert::onAdsReady()
 {
     const bool isReady = AdMediationModel::current().isReady(AdMediationModel::AD_NO_LIVES);

@@ -19,8 +19,8 @@ CashBar::CashBar()
 
 void CashBar::update()
 {
-    constexpr Color DARK_BROWN = 0x40210A, RED = 0xFF0000;
+    constexpr Color DARK_BROWN = 0x40210A, NEGATIVE_AMOUNT_RED = 0xFF0000;
     const int cash = UserModel::current().cash();
     _txtCash->setText(std::to_string(cash));
-    _txtCash->setColor(cash < 0 ? RED : DARK_BROWN);
+    _txtCash->setColor(cash < 0 ? NEGATIVE_AMOUNT_RED : DARK_BROWN);
 }

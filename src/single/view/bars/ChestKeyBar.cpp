@@ -22,7 +22,7 @@ constexpr int CHESTS_PER_LEVEL = 3;
 constexpr int SECONDS_WITH_RED_TEXT = 5;
 // In a very short attempt: seconds from its start until the clock booster appears.
 constexpr int MIN_SECONDS_BEFORE_CLOCK_BOOSTER = 5;
-constexpr Color RED = 0xff0000;
+constexpr Color LAST_SECONDS_RED = 0xff0000;
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
 constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
@@ -95,7 +95,7 @@ void ChestKeyBar::onBoardStart()
 void ChestKeyBar::showTime(int seconds)
 {
     CountdownBar::showTime(seconds);
-    txtTime->setColor(seconds <= SECONDS_WITH_RED_TEXT ? RED : _normalTimeColor);
+    txtTime->setColor(seconds <= SECONDS_WITH_RED_TEXT ? LAST_SECONDS_RED : _normalTimeColor);
 }
 
 void ChestKeyBar::onClockButtonShown()

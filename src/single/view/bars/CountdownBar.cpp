@@ -135,7 +135,7 @@ void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
 /// long.
 void CountdownBar::flySeconds(int seconds, Point from, double delay)
 {
-    constexpr double FADE_TIME = 0.15;
+    constexpr double TIME_TEXT_FADE_TIME = 0.15;
     const Ref<TextField> text =
         DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.txtExtraSeconds"));
     text->setText("+" + std::to_string(seconds));
@@ -147,7 +147,7 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     AlignUtil::flyPath(*this, *text, txtTime->bounds().center(),
                        {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
         .then([=, this] {
-            DisplayUtil::fade(*text, FADE_TIME);
+            DisplayUtil::fade(*text, TIME_TEXT_FADE_TIME);
             onSecondsLanded(seconds);
         });
 }
@@ -189,7 +189,7 @@ void CountdownBar::removeClockButton()
 void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
-    if (!clock || HelpersSystem::isOfferOpen() || !HelperAvailability::isUseful(HelpersModel::CLOCK) ||
+    if (!clock || HelpersSystem::isBoosterOfferOpen() || !HelperAvailability::isUseful(HelpersModel::CLOCK) ||
         HelpersSystem::current().helperInProgress() || TutorialsModel::showHelperTutorial(HelpersModel::CLOCK))
         return;
     if (clock->amount > 0 || clock->cost <= 0)

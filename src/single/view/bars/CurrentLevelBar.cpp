@@ -14,7 +14,7 @@ CurrentLevelBar::CurrentLevelBar(EventSender& dispatcher)
     setTouchable(false);
     const Ref<Image> support = addChild(make<Image>(AssetsManager::current().getTexture("levelSupport")));
     LayoutManager::apply(support.get(), "CurrentLevelBar.support");
-    _number = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtLevel")));
+    _txtLevelNo = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtLevel")));
     if (Context::config()["TESTING_MODE"] && Context::config()["SHOW_TESTING_MODE_TEXT"])
         _txtDesignedLevel =
             addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtNormalNo")));
@@ -31,7 +31,7 @@ void CurrentLevelBar::onStartGame(const GameEvent::Start& event)
         number = LiveOpsModel::current().currentLevelNo();
     else if (event.mode == LevelVO::POI)
         number = LevelsModel::current().getPoiLevel(event.level);
-    _number->setText(std::to_string(number));
+    _txtLevelNo->setText(std::to_string(number));
     if (_txtDesignedLevel)
         _txtDesignedLevel->setText(EndGameLoopModel::isSetStarted() ? "Normal No: " + std::to_string(event.level) : "");
 }

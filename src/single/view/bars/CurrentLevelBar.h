@@ -10,7 +10,7 @@ public:
     explicit CurrentLevelBar(EventSender& dispatcher);
 
 private:
-    Ref<TextField> _number;
+    Ref<TextField> _txtLevelNo;
     Ref<TextField> _txtDesignedLevel; // for testers: the designed level on which an endless level is based
 
     void onStartGame(const GameEvent::Start& event);

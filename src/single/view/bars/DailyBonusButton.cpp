@@ -13,7 +13,7 @@
 DailyBonusButton::DailyBonusButton()
 {
     _button = LayoutParts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
-    _countdown = addChild(make<TimeLabel>("txtDailyBonusCountdown"));
+    _freeSpinCountdown = addChild(make<TimeLabel>("txtDailyBonusCountdown"));
     _freeSpinBadge = _button->container().addChild(make<GiftsNotification>(false));
     _freeSpinBadge->moveToCorner(_button->width());
     ToolTipManager::current().assignToolTip(ToolTip::Text(toolTip), *_button, {},
@@ -29,8 +29,8 @@ void DailyBonusButton::update()
     const bool isOpen =
         !Context::isUnidentified() && bonus.loaded() && DailyBonusModel::available() && (isFree || isPaid);
     if (_button->isEnabled() != isOpen)
-        _button->setEnabledOrGrey(isOpen);
-    _countdown->setTime(isOpen ? 0 : bonus.getTimeToNextDailyBonus());
+        _button->setEnabledOrGreyedOut(isOpen);
+    _freeSpinCountdown->setTime(isOpen ? 0 : bonus.getTimeToNextDailyBonus());
     _freeSpinBadge->showCount(isOpen && isFree ? 1 : 0);
 }
 

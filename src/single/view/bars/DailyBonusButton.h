@@ -15,7 +15,7 @@ public:
 private:
     Ref<Button> _button;
     Ref<GiftsNotification> _freeSpinBadge;
-    Ref<TimeLabel> _countdown;
+    Ref<TimeLabel> _freeSpinCountdown;
 
     static std::string toolTip();
     static void open();

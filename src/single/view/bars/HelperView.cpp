@@ -41,14 +41,14 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
       _container(addChild(make<Container>())),
       _button(_container->addChild(
           Button::createButton(AssetsManager::current().getTexture("helpers/" + helper), [this] { onClick(); }))),
-      _amount(_container->addChild(make<CountBadge>("bars/amountSupport"))),
+      _amountBadge(_container->addChild(make<CountBadge>("bars/amountSupport"))),
       _toolTip(make<HelperToolTip>())
 {
     ButtonEffects effects = Button::DEFAULT_EFFECT;
     effects.disabled = effects.up; // disabled buttons of this bar are grey, not pale
     _button->setEffects(effects);
     AlignUtil::pivotCenter(_container.get());
-    _amount->name = "amount";
+    _amountBadge->name = "amount";
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
     listen(dispatcher, HelperEvent::HELPER_IS_USING, &HelperView::onHelperUseChange);
     if (helper == HelpersModel::BOMB) {
@@ -65,7 +65,8 @@ void HelperView::applyLayout(const std::string& place)
     setScale(1);
     LayoutManager::apply(this, place);
     LayoutManager::position(this, place);
-    _amount->setLayout(LayoutManager::askPoint(place + "AmountSupport"), LayoutManager::askStyle(place + "AmountTxt"));
+    _amountBadge->setLayout(LayoutManager::askPoint(place + "AmountSupport"),
+                            LayoutManager::askStyle(place + "AmountTxt"));
 }
 
 void HelperView::dispose()
@@ -95,12 +96,12 @@ void HelperView::update()
         const bool isGrey = _state == State::LOCKED || _state == State::BOMB_FIRST ||
                             ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
         setGrey(*_button, isGrey);
-        setGrey(*_amount, _state == State::LOCKED);
+        setGrey(*_amountBadge, _state == State::LOCKED);
     }
     if (!_toolTip->parent()) // the text must not change while the player reads it
         _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, unavailableReason(*record));
-    _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
-    _amount->setNumber(record->amount);
+    _amountBadge->setVisible(record->amount > 0 && _state != State::UNLIMITED);
+    _amountBadge->setNumber(record->amount);
     showCost(*record);
 }
 
@@ -173,35 +174,35 @@ void HelperView::onHelperUseChange(const HelperEvent& event)
 /// A ring around the button shows how the lamp's time runs out.
 void HelperView::showProgress(bool isShown)
 {
-    if (_progress)
-        std::exchange(_progress, nullptr)->dispose();
+    if (_lampTimeProgress)
+        std::exchange(_lampTimeProgress, nullptr)->dispose();
     if (!isShown)
         return;
-    _progress = _container->addChildAt(
+    _lampTimeProgress = _container->addChildAt(
         make<CircularProgress>(AssetsManager::current().getTexture("bars/lampProgressMeter"), true, true), 1);
-    _progress->setTouchable(false);
-    _progress->setTweenDuration(HelpersSystem::TUNING->lampSeconds);
-    _progress->setLimits(0, 100);
-    _progress->setValue(100);
-    tweenFrom(*_progress, 0.5, {.alpha = 0});
+    _lampTimeProgress->setTouchable(false);
+    _lampTimeProgress->setTweenDuration(HelpersSystem::TUNING->lampSeconds);
+    _lampTimeProgress->setLimits(0, 100);
+    _lampTimeProgress->setValue(100);
+    tweenFrom(*_lampTimeProgress, 0.5, {.alpha = 0});
 }
 
 int HelperView::lampTimePercentLeft() const
 {
-    return _progress ? static_cast<int>(_progress->value()) : 0;
+    return _lampTimeProgress ? static_cast<int>(_lampTimeProgress->value()) : 0;
 }
 
 void HelperView::onPause()
 {
     hideToolTip();
-    if (_progress)
-        _progress->pause(true);
+    if (_lampTimeProgress)
+        _lampTimeProgress->pause(true);
 }
 
 void HelperView::onResume()
 {
-    if (_progress)
-        _progress->pause(false);
+    if (_lampTimeProgress)
+        _lampTimeProgress->pause(false);
 }
 
 // ---- touches
@@ -311,15 +312,15 @@ void HelperView::highlightReadyBomb()
 
 void HelperView::startPulsing()
 {
-    constexpr double PULSE_TIME = 0.7, MIN_ALPHA = 0.4, MIN_BLUR = 1, MAX_BLUR = 40;
-    const Ref<GlowFilter> glow = make<GlowFilter>(0xFFFF00, MIN_ALPHA, MIN_BLUR);
+    constexpr double GLOW_PULSE_TIME = 0.7, MIN_GLOW_ALPHA = 0.4, MIN_GLOW_BLUR = 1, MAX_GLOW_BLUR = 40;
+    const Ref<GlowFilter> glow = make<GlowFilter>(0xFFFF00, MIN_GLOW_ALPHA, MIN_GLOW_BLUR);
     setFilter(glow);
     const auto show = [glow](double part) {
-        glow->setAlpha(std::lerp(MIN_ALPHA, 1, part));
-        glow->setBlur(std::lerp(MIN_BLUR, MAX_BLUR, part));
+        glow->setAlpha(std::lerp(MIN_GLOW_ALPHA, 1, part));
+        glow->setBlur(std::lerp(MIN_GLOW_BLUR, MAX_GLOW_BLUR, part));
     };
-    _glowTween = tween(show, PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).alternatingDirection();
-    tween(*_container, PULSE_TIME, {.scale = 1.1}).repeat(Tween::FOREVER).alternatingDirection();
+    _glowTween = tween(show, GLOW_PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).alternatingDirection();
+    tween(*_container, GLOW_PULSE_TIME, {.scale = 1.1}).repeat(Tween::FOREVER).alternatingDirection();
 }
 
 void HelperView::shake()
@@ -358,7 +359,7 @@ void HelperView::restoreHint()
         startPulsing();
 }
 
-Rect HelperView::tutorialBubble()
+Rect HelperView::tutorialHighlightBounds()
 {
     update();
     return _button->transformedBounds(_button->matrixTo(nullptr));

@@ -47,7 +47,7 @@ public:
     void restoreHint();
 
     /// The button in stage coordinates, for a tutorial to highlight.
-    Rect tutorialBubble();
+    Rect tutorialHighlightBounds();
 
     void dispose() override;
 
@@ -55,11 +55,11 @@ private:
     EventSender& _dispatcher;
     const Ref<Container> _container; // rotated and scaled around its center
     const Ref<Button> _button;
-    const Ref<CountBadge> _amount;
+    const Ref<CountBadge> _amountBadge;
     const Ref<HelperToolTip> _toolTip;
     DelayedCall _toolTipTimer;
     Ref<HelperCostBar> _costBar;
-    Ref<CircularProgress> _progress;
+    Ref<CircularProgress> _lampTimeProgress;
     Tween _glowTween;
 
     State _state = State::FROZEN;

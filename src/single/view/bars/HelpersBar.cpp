@@ -44,9 +44,9 @@ bool HelpersBar::hasLamp()
 
 void HelpersBar::createHelpers()
 {
-    constexpr size_t MAX_BUTTONS = 5;
+    constexpr size_t MAX_BOOSTER_BUTTONS = 5;
     for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
-        if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == MAX_BUTTONS)
+        if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == MAX_BOOSTER_BUTTONS)
             continue;
         const Ref<HelperView> view = make<HelperView>(_dispatcher, record->name);
         addChildAt(view, 0); // below the buttons before it, since their prices overlap the next button
@@ -137,7 +137,7 @@ void HelpersBar::onHelper(const std::string& helper)
     HelperView* view = find(helper);
     if (view)
         view->update();
-    if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen())
+    if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isBoosterOfferOpen())
         return;
     if (TutorialsModel::showHelperTutorial(helper))
         return view->setTouchable(true); // the tutorial asks for the next tap
@@ -177,7 +177,7 @@ void HelpersBar::restoreHint()
 Rect HelpersBar::getHelperAsTutorialBubble(const std::string& helper) const
 {
     HelperView* view = find(helper);
-    return view ? view->tutorialBubble() : Rect();
+    return view ? view->tutorialHighlightBounds() : Rect();
 }
 
 std::array<Rect, UndoAction::TILES_NO> HelpersBar::undoTilesBounds() const

@@ -5,16 +5,16 @@
 
 InformationBar::InformationBar()
     : _backdrop(addChild(make<Quad>(1, 1, 0))),
-      _text(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.rigInfoTxt"))))
+      _txtInformation(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.rigInfoTxt"))))
 {
     setTouchable(false);
     _backdrop->setAlpha(0.45);
-    _text->setHeight(_text->height() + 70);
+    _txtInformation->setHeight(_txtInformation->height() + 70);
 }
 
 void InformationBar::setText(const std::string& text)
 {
-    _text->setText(text);
-    _backdrop->setScaleX(_text->width());
-    _backdrop->setScaleY(_text->textBounds().bottom() + 6);
+    _txtInformation->setText(text);
+    _backdrop->setScaleX(_txtInformation->width());
+    _backdrop->setScaleY(_txtInformation->textBounds().bottom() + 6);
 }

@@ -13,5 +13,5 @@ public:
 
 private:
     const Ref<Quad> _backdrop;
-    const Ref<TextField> _text;
+    const Ref<TextField> _txtInformation;
 };

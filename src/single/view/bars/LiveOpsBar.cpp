@@ -16,7 +16,7 @@ namespace {
 
 constexpr int COIN_COUNTING_START_FRAME = 70,
               COIN_COUNT_FRAMES = 44; // frames of the clip in which the coins are counted
-constexpr double FADE_TIME = 0.3;
+constexpr double COINS_CLIP_FADE_TIME = 0.3;
 
 } // namespace
 
@@ -42,11 +42,11 @@ void LiveOpsBar::showCoinsClip()
     clear();
     _touchBlocker = addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0));
     _touchBlocker->setAlpha(0);
-    _clip = addChild(AssetsManager::current().createClipOrEmpty("PoiKeyWin", "GameAll"));
-    _clip->setLooping(false);
-    _clip->setTouchable(false);
+    _coinsClip = addChild(AssetsManager::current().createClipOrEmpty("PoiKeyWin", "GameAll"));
+    _coinsClip->setLooping(false);
+    _coinsClip->setTouchable(false);
     const auto onEvent = [this](std::string_view name, std::function<void()> action) {
-        _clip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
+        _coinsClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
     };
     onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
     onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
@@ -59,14 +59,15 @@ void LiveOpsBar::showCoinsClip()
     _txtAwardCoins->setAlpha(0);
     _txtAwardCoins->setPosition((AlignUtil::STAGE_WIDTH - _txtAwardCoins->width()) / 2,
                                 std::min(_txtAwardCoins->y(), AlignUtil::STAGE_HEIGHT * 2 / 3));
-    tweenFrom(*_clip, FADE_TIME, {.alpha = 0}).then(&LiveOpsBar::playCoinsClip);
+    tweenFrom(*_coinsClip, COINS_CLIP_FADE_TIME, {.alpha = 0}).then(&LiveOpsBar::playCoinsClip);
 }
 
 /// Counts the coins up while the clip shows them falling.
 void LiveOpsBar::countCoins()
 {
-    const double rate = _clip->frameRate(), wait = std::max(0.0, (COIN_COUNTING_START_FRAME - _clip->frame()) / rate);
-    tween(*_txtAwardCoins, FADE_TIME, {.alpha = 1}).after(wait);
+    const double rate = _coinsClip->frameRate(),
+                 wait = std::max(0.0, (COIN_COUNTING_START_FRAME - _coinsClip->frame()) / rate);
+    tween(*_txtAwardCoins, COINS_CLIP_FADE_TIME, {.alpha = 1}).after(wait);
     tween(&LiveOpsBar::showCoins, COIN_COUNT_FRAMES / rate, 1, LiveOpsModel::current().passLevelCoins(), Ease::linear)
         .after(wait);
 }
@@ -80,10 +81,10 @@ void LiveOpsBar::showCoins(double coins)
 
 void LiveOpsBar::continueLevelEnd()
 {
-    if (_clip)
-        _clip->stop();
+    if (_coinsClip)
+        _coinsClip->stop();
     if (_txtAwardCoins) // the text has to be gone when the guide appears
-        tween(*_txtAwardCoins, FADE_TIME, {.alpha = 0}).after(0.2);
+        tween(*_txtAwardCoins, COINS_CLIP_FADE_TIME, {.alpha = 0}).after(0.2);
     if (const auto levelEnd = std::exchange(_levelEndCallback, {}))
         levelEnd();
 }
@@ -93,6 +94,6 @@ void LiveOpsBar::clear()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _touchBlocker = nullptr;
-    _clip = nullptr;
+    _coinsClip = nullptr;
     _txtAwardCoins = nullptr;
 }

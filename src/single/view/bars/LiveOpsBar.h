@@ -17,12 +17,12 @@ protected:
 private:
     std::function<void()> _levelEndCallback; // called after the coins were counted, to continue the end of the level
     Ref<Quad> _touchBlocker;
-    Ref<Clip> _clip;
+    Ref<Clip> _coinsClip;
     Ref<TextField> _txtAwardCoins;
 
     void onShowAward(const GameEvent::FinalAnimation& event);
     void showCoinsClip();
-    void playCoinsClip() { _clip->playFrom(1); }
+    void playCoinsClip() { _coinsClip->playFrom(1); }
     void countCoins();
     void showCoins(double coins);
     void continueLevelEnd();

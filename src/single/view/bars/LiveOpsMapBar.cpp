@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr double BUTTON_WIDTH = 128, BUTTON_HEIGHT = 146;
+constexpr double EVENT_BUTTON_WIDTH = 128, EVENT_BUTTON_HEIGHT = 146;
 
 /// The gap between two buttons. It is negative on a wide screen, where the shadows of the buttons overlap.
-double buttonGap()
+double gapBetweenEventButtons()
 {
     return AlignUtil::isLandscape() ? -12 : 0;
 }
@@ -50,8 +50,8 @@ void LiveOpsMapBar::createButtonColumn()
 
 void LiveOpsMapBar::update(const Rect& area, double scale)
 {
-    _area = area;
-    _scale = scale;
+    _areaForButtons = area;
+    _buttonScale = scale;
     if (_buttonColumn)
         recreateButtons();
 }
@@ -88,18 +88,19 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t index)
 void LiveOpsMapBar::updateLayout()
 {
     const Rect place = occupiedArea();
-    _buttonColumn->setVerticalGap(buttonGap());
-    _buttonColumn->setScale(place.width / BUTTON_WIDTH);
+    _buttonColumn->setVerticalGap(gapBetweenEventButtons());
+    _buttonColumn->setScale(place.width / EVENT_BUTTON_WIDTH);
     _buttonColumn->setPosition(place.x, place.y);
 }
 
 Rect LiveOpsMapBar::occupiedArea() const
 {
     const auto count = static_cast<double>(_buttonColumn ? _buttonColumn->childCount() : joinedEvents().size());
-    const double height = count * BUTTON_HEIGHT + (count - 1) * buttonGap();
-    const double scale = count == 0 ? 0 : std::min(_scale, _area.height / height);
-    return {_area.right() - BUTTON_WIDTH * scale, AlignUtil::isLandscape() ? _area.y : _area.bottom() - height * scale,
-            BUTTON_WIDTH * scale, height * scale};
+    const double height = count * EVENT_BUTTON_HEIGHT + (count - 1) * gapBetweenEventButtons();
+    const double scale = count == 0 ? 0 : std::min(_buttonScale, _areaForButtons.height / height);
+    return {_areaForButtons.right() - EVENT_BUTTON_WIDTH * scale,
+            AlignUtil::isLandscape() ? _areaForButtons.y : _areaForButtons.bottom() - height * scale,
+            EVENT_BUTTON_WIDTH * scale, height * scale};
 }
 
 void LiveOpsMapBar::onTimeUpdate()

@@ -19,8 +19,8 @@ public:
     Rect occupiedArea() const;
 
 private:
-    Rect _area;
-    double _scale = 1;
+    Rect _areaForButtons;
+    double _buttonScale = 1;
     Ref<Group> _buttonColumn;            // created half a second after the map has opened
     std::map<int, Ref<Button>> _buttons; // by event id
 

@@ -8,26 +8,26 @@
 #include "ui/LayoutParts.h"
 #include "utils/StringUtil.h"
 
-SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _onChange(std::move(onChange))
+SaleBar::SaleBar(Offer offer, OnChange onChange) : _saleOffer(std::move(offer)), _onChange(std::move(onChange))
 {
-    const LayoutParts parts(*this, _offer.layout);
-    const Ref<Button> button = parts.button("saleButton", _offer.texture, "", [this] { open(); });
+    const LayoutParts parts(*this, _saleOffer.layout);
+    const Ref<Button> button = parts.button("saleButton", _saleOffer.texture, "", [this] { open(); });
     _txtTimer = parts.text("txtTimer", "");
     ToolTipManager::current().assignToolTip(
-        ToolTip::Text([key = _offer.tooltip] { return LangManager::current().getLang(key); }), *button, {},
+        ToolTip::Text([key = _saleOffer.tooltip] { return LangManager::current().getLang(key); }), *button, {},
         {.align = std::string(AlignUtil::ALIGN_RIGHT_MIDDLE), .offset = Point{80, 0}});
-    setVisible(_offer.isRunning());
+    setVisible(_saleOffer.isRunning());
     update();
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, _offer.updateEvent, &SaleBar::update);
-    listen(dispatcher, _offer.tickEvent, &SaleBar::update);
+    listen(dispatcher, _saleOffer.updateEvent, &SaleBar::update);
+    listen(dispatcher, _saleOffer.tickEvent, &SaleBar::update);
     listen(dispatcher, UserEvent::USER_LOADED, &SaleBar::update); // the offer may have been bought on another device
 }
 
 void SaleBar::update()
 {
-    _txtTimer->setText(StringUtil::formatTime(std::max(0, _offer.secondsLeft())));
-    if (isVisible() == _offer.isRunning())
+    _txtTimer->setText(StringUtil::formatTime(std::max(0, _saleOffer.secondsLeft())));
+    if (isVisible() == _saleOffer.isRunning())
         return;
     setVisible(!isVisible());
     if (_onChange)
@@ -38,7 +38,7 @@ void SaleBar::open() const
 {
     EventSender& dispatcher = Context::dispatcher();
     if (Context::isOnline())
-        dispatcher.send(_offer.panelEvent);
+        dispatcher.send(_saleOffer.panelEvent);
     else
         dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
 }

@@ -26,7 +26,7 @@ protected:
     SaleBar(Offer offer, OnChange onChange);
 
 private:
-    const Offer _offer;
+    const Offer _saleOffer;
     const OnChange _onChange;
     Ref<TextField> _txtTimer;
 

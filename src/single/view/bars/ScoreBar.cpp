@@ -10,8 +10,8 @@
 
 ScoreBar::ScoreBar(EventSender& dispatcher)
     : LevelBar(dispatcher),
-      _label(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.lblScore")))),
-      _points(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.txtScore"))))
+      _txtLabel(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.lblScore")))),
+      _txtPoints(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ScoreBar.txtScore"))))
 {
     setTouchable(false);
     updateLabel();
@@ -26,10 +26,10 @@ void ScoreBar::setupListeners()
 
 void ScoreBar::updateLabel()
 {
-    _label->setText(LangManager::current().getLang("score_label"));
+    _txtLabel->setText(LangManager::current().getLang("score_label"));
 }
 
 void ScoreBar::showPoints()
 {
-    _points->setText(StringUtil::addDigitSeparators(int64_t{GameModel::current().score}));
+    _txtPoints->setText(StringUtil::addDigitSeparators(int64_t{GameModel::current().score}));
 }

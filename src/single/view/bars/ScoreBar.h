@@ -11,7 +11,7 @@ protected:
     void setupListeners() override;
 
 private:
-    const Ref<TextField> _label, _points;
+    const Ref<TextField> _txtLabel, _txtPoints;
 
     void updateLabel();
     void showPoints();

@@ -20,11 +20,12 @@
 
 namespace {
 
-constexpr double FADE_TIME = 0.3, BACKGROUND_ALPHA = 0.65;
-constexpr double LINKS_GAP = 10, MARGIN = 8;
+constexpr double SETTINGS_FADE_TIME = 0.3, OVERLAY_ALPHA = 0.65;
+constexpr double GAP_BETWEEN_LINKS = 10, SETTINGS_BUTTON_MARGIN = 8;
 constexpr Point VERSION_TEXT_OFFSET{-24, -14};
 // Distances of the panel from the lower left corner of the stage.
-constexpr Point PANEL_OFFSET{20, 25}, PANEL_OFFSET_IN_LEVEL{20, 30}, PANEL_OFFSET_AFTER_ROTATION{10, 20};
+constexpr Point SETTINGS_PANEL_OFFSET{20, 25}, SETTINGS_PANEL_OFFSET_IN_LEVEL{20, 30},
+    SETTINGS_PANEL_OFFSET_AFTER_ROTATION{10, 20};
 
 Point fromLowerLeftCorner(Point distance)
 {
@@ -36,7 +37,7 @@ Point fromLowerLeftCorner(Point distance)
 SettingsBar::SettingsBar(std::optional<LevelActions> level)
     : _levelActions(std::move(level)),
       _darkOverlay(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR)),
-      _card(createCard())
+      _settingsCard(createSettingsCard())
 {
     name = "settingsBar";
     _settingsButton = addChild(Button::createButton(
@@ -73,7 +74,7 @@ Ref<Button> SettingsBar::createLinkButton(void (*follow)())
                                 LayoutManager::askStyle("SettingsBar.privacyPolicyButton.label"));
 }
 
-Ref<SettingsCard> SettingsBar::createCard()
+Ref<SettingsCard> SettingsBar::createSettingsCard()
 {
     return _levelActions ? make<SettingsCard>([this] { close(); }) : make<SettingsCard>();
 }
@@ -86,12 +87,12 @@ void SettingsBar::updateTexts()
     _privacyPolicyButton->setLabel(texts.getLang("button_privacyPolicy"));
     if (_deleteAccountButton)
         _deleteAccountButton->setLabel(texts.getLang("button_deleteAccount"));
-    _card->updateTexts();
+    _settingsCard->updateTexts();
 }
 
 std::vector<Ref<DisplayObject>> SettingsBar::viewsShownWhenOpen() const
 {
-    std::vector<Ref<DisplayObject>> all{_card, _txtVersion, _privacyPolicyButton};
+    std::vector<Ref<DisplayObject>> all{_settingsCard, _txtVersion, _privacyPolicyButton};
     if (_deleteAccountButton)
         all.push_back(_deleteAccountButton);
     return all;
@@ -101,7 +102,7 @@ std::vector<Ref<DisplayObject>> SettingsBar::viewsShownWhenOpen() const
 
 void SettingsBar::onSettingsButton()
 {
-    if (_isOpen)
+    if (_areSettingsOpen)
         close();
     else if (canOpen())
         open();
@@ -114,16 +115,16 @@ bool SettingsBar::canOpen() const
 
 void SettingsBar::open()
 {
-    _isOpen = true;
+    _areSettingsOpen = true;
     if (!*_settingsPanel || _settingsPanel->get()->isInLevel != _levelActions.has_value())
         createPanel();
     SettingsPanel& panel = *_settingsPanel->get();
-    panel.offsets = fromLowerLeftCorner(_levelActions ? PANEL_OFFSET_IN_LEVEL : PANEL_OFFSET);
+    panel.offsets = fromLowerLeftCorner(_levelActions ? SETTINGS_PANEL_OFFSET_IN_LEVEL : SETTINGS_PANEL_OFFSET);
     PopUpManager::current().openPanel(panel);
     updateTexts();
 
     addChildAt(_darkOverlay, 0);
-    fadeIn(*_darkOverlay, _levelActions ? 0 : BACKGROUND_ALPHA); // the level screen blurs the board instead
+    fadeIn(*_darkOverlay, _levelActions ? 0 : OVERLAY_ALPHA); // the level screen blurs the board instead
     for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         fadeIn(*addChild(extra), 1);
     updateLayout();
@@ -133,7 +134,7 @@ void SettingsBar::open()
 
 void SettingsBar::close()
 {
-    if (!std::exchange(_isOpen, false))
+    if (!std::exchange(_areSettingsOpen, false))
         return;
     PopUpManager::current().closePanel(_settingsPanel->get(), false);
     fadeOut(*_darkOverlay);
@@ -165,9 +166,9 @@ void SettingsBar::clearPanel()
 /// too.
 void SettingsBar::onPanelClosed()
 {
-    if (!_isOpen || *_settingsPanel)
+    if (!_areSettingsOpen || *_settingsPanel)
         return;
-    _isOpen = false;
+    _areSettingsOpen = false;
     for (const Ref<DisplayObject>& extra : viewsShownWhenOpen())
         extra->removeFromParent();
 }
@@ -176,25 +177,25 @@ void SettingsBar::fadeIn(DisplayObject& object, double alpha)
 {
     Tweens::current().stop(object);
     object.setAlpha(0);
-    tween(object, FADE_TIME, {.alpha = alpha});
+    tween(object, SETTINGS_FADE_TIME, {.alpha = alpha});
 }
 
 void SettingsBar::fadeOut(DisplayObject& object)
 {
     Tweens::current().stop(object);
-    tween(object, FADE_TIME, {.alpha = 0}).then([&object] { object.removeFromParent(); });
+    tween(object, SETTINGS_FADE_TIME, {.alpha = 0}).then([&object] { object.removeFromParent(); });
 }
 
 void SettingsBar::placeInCorner(double buttonScale)
 {
     _settingsButton->setScale(buttonScale);
-    setPosition(MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - MARGIN);
+    setPosition(SETTINGS_BUTTON_MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - SETTINGS_BUTTON_MARGIN);
     updateLayout();
 }
 
 void SettingsBar::updateLayout()
 {
-    if (!_isOpen)
+    if (!_areSettingsOpen)
         return;
     const Rect stage = AlignUtil::stageRect();
     const Point corner = fromGlobal({0, 0});
@@ -202,19 +203,19 @@ void SettingsBar::updateLayout()
     _darkOverlay->setPosition(corner);
     _darkOverlay->setWidth(stageBounds.width);
     _darkOverlay->setHeight(stageBounds.height);
-    _card->updateLayout(stageBounds);
+    _settingsCard->updateLayout(stageBounds);
     placeTexts(_levelActions ? stageBounds : areaBelowCard());
-    _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
+    _settingsPanel->get()->placeButtons(toGlobal(_settingsCard->buttonsCenter()), _settingsCard->scaleX());
 }
 
 /// The place of the links and versions on a map, where buttons lie in the corners of the stage.
 Rect SettingsBar::areaBelowCard() const
 {
-    Rect area = _card->bounds();
+    Rect area = _settingsCard->bounds();
     area.y = area.bottom();
     area.height = _privacyPolicyButton->height() + _txtVersion->height() - VERSION_TEXT_OFFSET.y;
     if (_deleteAccountButton)
-        area.height += _deleteAccountButton->height() + LINKS_GAP;
+        area.height += _deleteAccountButton->height() + GAP_BETWEEN_LINKS;
     return area;
 }
 
@@ -226,16 +227,16 @@ void SettingsBar::placeTexts(const Rect& area)
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it
         const Point distance = _levelActions ? Point{_deleteAccountButton->width(), 0}
-                                             : Point{0, _deleteAccountButton->height() + LINKS_GAP};
+                                             : Point{0, _deleteAccountButton->height() + GAP_BETWEEN_LINKS};
         _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);
     }
 }
 
 void SettingsBar::onResize()
 {
-    if (!_isOpen)
+    if (!_areSettingsOpen)
         return;
-    _settingsPanel->get()->setPosition(fromLowerLeftCorner(PANEL_OFFSET_AFTER_ROTATION));
+    _settingsPanel->get()->setPosition(fromLowerLeftCorner(SETTINGS_PANEL_OFFSET_AFTER_ROTATION));
     updateLayout();
 }
 
@@ -251,7 +252,8 @@ void SettingsBar::onTouchOutside(const TouchEvent& event)
 /// paused it already.
 void SettingsBar::onDeactivated()
 {
-    if (!_isOpen && PopUpManager::current().panelsNo() == 0 && !TutorialsModel::isTutorialDisplayed() && canOpen())
+    if (!_areSettingsOpen && PopUpManager::current().panelsNo() == 0 && !TutorialsModel::isTutorialDisplayed() &&
+        canOpen())
         open();
 }
 

@@ -34,16 +34,16 @@ private:
     inline static Static<Weak<SettingsPanel>> _settingsPanel;
 
     const std::optional<LevelActions> _levelActions;
-    bool _isOpen = false;
+    bool _areSettingsOpen = false;
     const Ref<Quad> _darkOverlay; // darkens the screen; a touch on it closes the settings
-    const Ref<SettingsCard> _card;
+    const Ref<SettingsCard> _settingsCard;
     Ref<Button> _settingsButton;
     Ref<TextField> _txtVersion;
     Ref<Button> _privacyPolicyButton;
     Ref<Button> _deleteAccountButton; // only on iOS, where the store demands it
 
     Ref<Button> createLinkButton(void (*follow)());
-    Ref<SettingsCard> createCard();
+    Ref<SettingsCard> createSettingsCard();
     void updateTexts();
     std::vector<Ref<DisplayObject>> viewsShownWhenOpen() const;
     Rect areaBelowCard() const;

@@ -12,18 +12,18 @@
 
 namespace {
 
-constexpr double MAX_PROGRESS = 100, PROGRESS_PER_STAR = 30;
+constexpr double FULL_BAR_PROGRESS = 100, PROGRESS_PER_STAR = 30;
 
 } // namespace
 
 StarsBar::StarsBar(EventSender& dispatcher)
     : LevelBar(dispatcher),
-      _progress(addChild(make<LinearProgress>(AssetsManager::current().getTexture("bars/gameProgressBar"),
-                                              AssetsManager::current().getTexture("bars/gameProgressMeter"),
-                                              LayoutManager::askPoint("StarsBar.progressBar"), true)))
+      _scoreProgress(addChild(make<LinearProgress>(AssetsManager::current().getTexture("bars/gameProgressBar"),
+                                                   AssetsManager::current().getTexture("bars/gameProgressMeter"),
+                                                   LayoutManager::askPoint("StarsBar.progressBar"), true)))
 {
     setTouchable(false);
-    _progress->setLimits(0, MAX_PROGRESS);
+    _scoreProgress->setLimits(0, FULL_BAR_PROGRESS);
     for (size_t i = 0; i < _stars.size(); ++i) {
         _stars[i] = addChild(AssetsManager::current().createClipOrEmpty("Star", "GameBase"));
         _stars[i]->name = "star" + std::to_string(i + 1);
@@ -43,7 +43,7 @@ void StarsBar::onStartGame(const GameEvent::Start& event)
     for (int star = 1; star <= MAX_STARS; ++star)
         _starThresholds[static_cast<size_t>(star - 1)] =
             LevelsModel::current().getLevelThreshold(star, event.level) * EndGameLoopModel::scoreRequireMultiplier();
-    _progress->setInitialValue(0);
+    _scoreProgress->setInitialValue(0);
     _currentStars = 0;
     for (const Ref<Clip>& star : _stars)
         star->jumpAndStop(1);
@@ -60,13 +60,13 @@ double StarsBar::progressForScore(double score) const
             return PROGRESS_PER_STAR * (static_cast<double>(i) + (score - from) / (to - from));
         from = std::max(from, to);
     }
-    return MAX_PROGRESS;
+    return FULL_BAR_PROGRESS;
 }
 
 void StarsBar::onScoreUpdate()
 {
     const int score = GameModel::current().score;
-    _progress->setValue(std::min(progressForScore(score), MAX_PROGRESS));
+    _scoreProgress->setValue(std::min(progressForScore(score), FULL_BAR_PROGRESS));
     lightStars(
         static_cast<int>(std::ranges::count_if(_starThresholds, [score](double points) { return score >= points; })));
 }

@@ -18,7 +18,7 @@ protected:
 private:
     static constexpr int MAX_STARS = 3;
 
-    const Ref<LinearProgress> _progress;
+    const Ref<LinearProgress> _scoreProgress;
     std::array<Ref<Clip>, MAX_STARS> _stars;
     std::array<double, MAX_STARS> _starThresholds{}; // the score that earns each star
     int _currentStars = 0;                           // how many stars are lit

@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr Point DIAMOND_CENTER_IN_CLIP{67, 89}; // in the coordinates of its clip
+constexpr Point DIAMOND_CENTER_IN_CLIP{67, 89};
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
-constexpr int LAST_REPORTED_LEVEL = 3;
+constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
 
 } // namespace
 
@@ -30,12 +30,12 @@ TasksBar::TasksBar(EventSender& dispatcher) : LevelBar(dispatcher)
         LayoutManager::apply(picture.get(), place);
         return picture;
     };
-    _box = addPicture("bars/taskBox", "TasksBar.taskBg");
+    _boxImage = addPicture("bars/taskBox", "TasksBar.taskBg");
     if (!TasksSystem::exists() || TasksSystem::current().taskControls().empty())
         return;
-    _type = TasksSystem::current().taskControls().begin()->first;
-    const Ref<Image> icon = addPicture("tasks/" + _type + "Icon", "TasksBar." + _type + "Icon");
-    _amount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
+    _taskType = TasksSystem::current().taskControls().begin()->first;
+    const Ref<Image> icon = addPicture("tasks/" + _taskType + "Icon", "TasksBar." + _taskType + "Icon");
+    _txtAmount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
     _flightTarget = addChild(make<Container>());
     _flightTarget->setPosition(icon->bounds().center());
     showTaskProgress();
@@ -54,7 +54,7 @@ const TaskControl* TasksBar::taskControl() const
     if (!TasksSystem::exists())
         return nullptr;
     const auto& controls = TasksSystem::current().taskControls();
-    const auto found = controls.find(_type);
+    const auto found = controls.find(_taskType);
     return found == controls.end() ? nullptr : found->second.get();
 }
 
@@ -63,10 +63,10 @@ void TasksBar::showTaskProgress()
     const TaskControl* task = taskControl();
     if (!task || _hasAttemptEnded)
         return;
-    const int achieved = _type == TaskVO::COLLECT_GOLDEN_TASK ? _landedDiamonds : task->task().achieved;
-    _amount->setText(_type == TaskVO::COLLECT_TILES_TASK
-                         ? std::to_string(task->remaining())
-                         : std::to_string(achieved) + "/" + std::to_string(task->task().amount));
+    const int achieved = _taskType == TaskVO::COLLECT_GOLDEN_TASK ? _landedDiamonds : task->task().achieved;
+    _txtAmount->setText(_taskType == TaskVO::COLLECT_TILES_TASK
+                            ? std::to_string(task->remainingAmount())
+                            : std::to_string(achieved) + "/" + std::to_string(task->task().amount));
 }
 
 void TasksBar::onTasksUpdate(const ScoreEvent::Tasks& event)
@@ -136,7 +136,7 @@ void TasksBar::flyDiamond(ITile& golden)
 void TasksBar::onDiamondLanded()
 {
     const int levelNo = GameModel::current().levelNo();
-    if (levelNo <= LAST_REPORTED_LEVEL)
+    if (levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_FINISH, levelNo));
     ++_landedDiamonds;
@@ -147,5 +147,5 @@ void TasksBar::onDiamondLanded()
 
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return task == _type && _flightTarget ? _box->transformedBounds(_box->matrixTo(nullptr)) : Rect();
+    return task == _taskType && _flightTarget ? _boxImage->transformedBounds(_boxImage->matrixTo(nullptr)) : Rect();
 }

@@ -24,10 +24,10 @@ protected:
     void setupListeners() override;
 
 private:
-    std::string _type; // type of the task; empty without a task
-    Ref<Image> _box;
+    std::string _taskType; // type of the task; empty without a task
+    Ref<Image> _boxImage;
     Ref<Container> _flightTarget;
-    Ref<TextField> _amount;
+    Ref<TextField> _txtAmount;
     int _landedDiamonds = 0; // diamonds of the golden pair that have reached the bar
     int _flyingDiamonds = 0;
     bool _hasAttemptEnded = false;

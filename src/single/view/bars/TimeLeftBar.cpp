@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr double BAR_LENGTH = 300;
+constexpr double FULL_BAR_PROGRESS = 300;
 constexpr int COMPLETE_PERCENT = 100;
-constexpr Color GOLD_GLOW = 0xffff81;
+constexpr Color WON_KEY_GLOW_COLOR = 0xffff81;
 // Frames of the clip "PoiKeyWin" between which the coins are counted.
 constexpr int COIN_COUNT_START_FRAME = 70, COIN_COUNT_END_FRAME = 114;
 
@@ -39,15 +39,16 @@ Ref<Texture> getTexture(const std::string& name)
 
 TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
     : CountdownBar(dispatcher, "TimeLeftBar"),
-      _progress(addChild(make<LinearProgress>(getTexture("bars/timeLeftBarBg"), getTexture("bars/timeLeftBarProgress"),
-                                              LayoutManager::askPoint("TimeLeftBar.progressBar"), true))),
+      _timeProgress(
+          addChild(make<LinearProgress>(getTexture("bars/timeLeftBarBg"), getTexture("bars/timeLeftBarProgress"),
+                                        LayoutManager::askPoint("TimeLeftBar.progressBar"), true))),
       _timerSupport(addChild(make<Image>(getTexture("bars/poiTimerSupport")))),
       _infinityIcon(addChild(make<Image>(getTexture("bars/poiGameInfinityIcon"))))
 {
-    LayoutManager::apply(_progress.get(), "TimeLeftBar.bar");
-    _progress->name = "wayThroughHouse";
-    _progress->setTouchable(false);
-    _progress->setLimits(0, BAR_LENGTH);
+    LayoutManager::apply(_timeProgress.get(), "TimeLeftBar.bar");
+    _timeProgress->name = "wayThroughHouse";
+    _timeProgress->setTouchable(false);
+    _timeProgress->setLimits(0, FULL_BAR_PROGRESS);
     LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
     _timerSupport->setTouchable(false);
     LayoutManager::apply(_infinityIcon.get(), "TimeLeftBar.infinityIcon");
@@ -74,7 +75,7 @@ void TimeLeftBar::dispose()
 
 Rect TimeLeftBar::asTutorialBubble() const
 {
-    Rect all = unite(_progress->bounds(), _timerSupport->bounds());
+    Rect all = unite(_timeProgress->bounds(), _timerSupport->bounds());
     for (const Marker& marker : _stageMarkers)
         if (marker.view->isVisible())
             all = unite(all, marker.view->bounds());
@@ -97,7 +98,7 @@ void TimeLeftBar::setupListeners()
 void TimeLeftBar::onStartGame(const GameEvent::Start& event)
 {
     resetCountdown();
-    _progress->setInitialValue(0);
+    _timeProgress->setInitialValue(0);
     _infinityIcon->setVisible(isInfinityTime);
     const int poi = LevelsModel::current().getPoiLevel(event.level);
     updateStageMarkers(LevelsModel::current().getStageCount(poi));
@@ -130,7 +131,7 @@ void TimeLeftBar::addKeyIcon(int poi)
     const Ref<KeyIcon> key = addChild(make<KeyIcon>("TimeLeftBar.icon", "items/key" + std::to_string(poi)));
     key->setWon(false);
     _keyIcon = key;
-    _keyIcon->setFilter(make<GlowFilter>(GOLD_GLOW, 1, 4, 2));
+    _keyIcon->setFilter(make<GlowFilter>(WON_KEY_GLOW_COLOR, 1, 4, 2));
 }
 
 void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
@@ -146,9 +147,9 @@ void TimeLeftBar::showProgress()
     const int percent = BoardUtils::current().completePercent();
     if (percent < COMPLETE_PERCENT) {
         const auto& [from, perPercent] = PROGRESS_BY_STAGE_COUNT[_stageCount - 1][stage];
-        return _progress->setValue(std::floor(from + percent * perPercent));
+        return _timeProgress->setValue(std::floor(from + percent * perPercent));
     }
-    _progress->setValue(BAR_LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
+    _timeProgress->setValue(FULL_BAR_PROGRESS * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
     if (stage + 1 < _stageCount)
         DisplayUtil::clearFilter(*_stageMarkers[stage + 1].picture);
 }
@@ -159,7 +160,7 @@ void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
 {
     if (event.endType != GameModel::END_SUCCESS)
         return;
-    _progress->setValue(_progress->maxValue());
+    _timeProgress->setValue(_timeProgress->maxValue());
     flyKey();
 }
 

@@ -26,7 +26,7 @@ private:
         Ref<Image> picture;
         Ref<TextField> number;
     };
-    const Ref<LinearProgress> _progress;
+    const Ref<LinearProgress> _timeProgress;
     const Ref<Image> _timerSupport, _infinityIcon;
     std::array<Marker, 3> _stageMarkers;
     size_t _stageCount = 1; // number of visible markers

@@ -38,7 +38,7 @@ const Image* findImage(const Container& view, std::initializer_list<const char*>
 template <class Bar>
 double flyToBar(const DisplayObject& from, const char* texture, int count, const std::function<void(int i)>& onLanded)
 {
-    constexpr double ICON_SCALE = 0.7; // the size of the flying pictures compared with `from`
+    constexpr double FLYING_ICON_SCALE = 0.7; // the size of the flying pictures compared with `from`
     if (!Bar::isShown()) {
         for (int i = 0; i < count; ++i)
             onLanded(i);
@@ -48,7 +48,7 @@ double flyToBar(const DisplayObject& from, const char* texture, int count, const
         PopUpManager::current().displayRoot().addChild(make<FlightTarget>(&Bar::iconPosition));
     landing->setScale(Bar::iconScale());
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
-    AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_SCALE});
+    AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = FLYING_ICON_SCALE});
     const double seconds =
         landing->flyCopies(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
     icon->dispose();

@@ -12,11 +12,11 @@ constexpr Rect CIRCLE_STRETCH_AREA{24, 0, 1, 52}; // only the middle of the circ
 
 CountBadge::CountBadge(const std::string& picture)
     : _circle(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture), CIRCLE_STRETCH_AREA))),
-      _number(addChild(make<TextField>(_circle->width(), _circle->height())))
+      _txtNumber(addChild(make<TextField>(_circle->width(), _circle->height())))
 {
     setTouchable(false);
     _circle->name = "circle";
-    _number->name = "number";
+    _txtNumber->name = "number";
 }
 
 double CountBadge::circleWidth() const
@@ -27,9 +27,9 @@ double CountBadge::circleWidth() const
 void CountBadge::setNumber(int number)
 {
     const std::string text = std::to_string(number);
-    if (text == _number->text())
+    if (text == _txtNumber->text())
         return;
-    _number->setText(text);
+    _txtNumber->setText(text);
     updateLayout();
 }
 
@@ -48,11 +48,11 @@ void CountBadge::updateLayout()
     constexpr int MAX_NUMBER_WIDTH = 500; // wide enough for any number
     TextStyle style = _numberStyle;
     style.width = MAX_NUMBER_WIDTH;
-    style.applyTo(*_number);
-    const double extraWidth = std::max(0.0, _number->textBounds().width + 2 * CIRCLE_MARGIN - circleWidth());
+    style.applyTo(*_txtNumber);
+    const double extraWidth = std::max(0.0, _txtNumber->textBounds().width + 2 * CIRCLE_MARGIN - circleWidth());
     style.x = _numberStyle.x - static_cast<int>(extraWidth);
     style.width = _numberStyle.width + static_cast<int>(extraWidth);
-    style.applyTo(*_number);
+    style.applyTo(*_txtNumber);
     _circle->setPosition(_circlePosition.x - extraWidth, _circlePosition.y);
     _circle->setWidth(circleWidth() + extraWidth);
 }

@@ -21,7 +21,7 @@ protected:
 
 private:
     const Ref<NineSlice> _circle;
-    const Ref<TextField> _number;
+    const Ref<TextField> _txtNumber;
     Point _circlePosition;
     TextStyle _numberStyle;
 

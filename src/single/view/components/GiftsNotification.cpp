@@ -31,6 +31,6 @@ void GiftsNotification::showCount(int value)
 
 void GiftsNotification::moveToCorner(double width)
 {
-    constexpr Point CORNER_OFFSET{10, -10};
-    setPosition(width - circleWidth() + CORNER_OFFSET.x, CORNER_OFFSET.y);
+    constexpr Point BADGE_CORNER_OFFSET{10, -10};
+    setPosition(width - circleWidth() + BADGE_CORNER_OFFSET.x, BADGE_CORNER_OFFSET.y);
 }

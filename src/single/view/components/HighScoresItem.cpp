@@ -32,7 +32,7 @@ HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _us
     if (isMyself)
         return;
     _sendLifeButton = parts.button("sendLifeButton", "panels/sendLifeButton", "", [this] { onSendLife(); });
-    _maxLivesButton = parts.image("maxLivesButton", "panels/maxLivesButton");
+    _fullLivesIcon = parts.image("maxLivesButton", "panels/maxLivesButton");
     updateSendLife();
     listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &HighScoresItem::updateSendLife);
 }
@@ -52,5 +52,5 @@ void HighScoresItem::updateSendLife()
 void HighScoresItem::setSendLifeVisible(bool isPossible)
 {
     _sendLifeButton->setVisible(isPossible);
-    _maxLivesButton->setVisible(!isPossible && HelpersModel::ENABLE_LIFE_GIFT);
+    _fullLivesIcon->setVisible(!isPossible && HelpersModel::ENABLE_LIFE_GIFT);
 }

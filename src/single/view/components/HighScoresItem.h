@@ -14,7 +14,7 @@ public:
 private:
     const std::string _userId;
     Ref<Button> _sendLifeButton; // null for the player and for friends who are only invited
-    Ref<Image> _maxLivesButton;  // replaces the button while the friend can't receive a life
+    Ref<Image> _fullLivesIcon;   // replaces the button while the friend can't receive a life
 
     void onSendLife();
     void updateSendLife();

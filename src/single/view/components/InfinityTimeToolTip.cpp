@@ -7,11 +7,11 @@
 InfinityTimeToolTip::InfinityTimeToolTip()
 {
     addChild(make<Image>(AssetsManager::current().getTexture("infinityTimeTooltipSupport")));
-    _label = LayoutParts(*this, "ToolTipInfinityTime").text("label", "");
+    _txtLabel = LayoutParts(*this, "ToolTipInfinityTime").text("label", "");
     setTouchable(false);
 }
 
 void InfinityTimeToolTip::setLabel(std::string_view key)
 {
-    _label->setText(LangManager::current().getLang(key));
+    _txtLabel->setText(LangManager::current().getLang(key));
 }

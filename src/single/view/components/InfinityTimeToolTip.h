@@ -14,5 +14,5 @@ public:
     void setLabel(std::string_view key);
 
 private:
-    Ref<TextField> _label;
+    Ref<TextField> _txtLabel;
 };

@@ -11,7 +11,7 @@ constexpr double PHOTO_RADIUS = 32; // the radius of the photo's corners
 LevelFriend::LevelFriend()
 {
     const LayoutParts parts(*this, "LevelFriend");
-    _frame = addChild(make<Image>(AssetsManager::current().getTexture("levelFriend")));
+    _photoFrame = addChild(make<Image>(AssetsManager::current().getTexture("levelFriend")));
     _txtScore = parts.text("txtScore", "");
     showPhoto("");
 }
@@ -38,5 +38,5 @@ void LevelFriend::showPhoto(const std::string& address)
 void LevelFriend::setBest(bool isBest)
 {
     _isBest = isBest;
-    _frame->setTextureKeepingSize(AssetsManager::current().getTexture(isBest ? "levelFriendBest" : "levelFriend"));
+    _photoFrame->setTextureKeepingSize(AssetsManager::current().getTexture(isBest ? "levelFriendBest" : "levelFriend"));
 }

@@ -20,7 +20,7 @@ public:
 
 private:
     bool _isBest = false;
-    Ref<Image> _frame;
+    Ref<Image> _photoFrame;
     Ref<Container> _photo;
     Ref<TextField> _txtScore;
 

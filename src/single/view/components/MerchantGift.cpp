@@ -28,13 +28,14 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     // the clips are larger than their visible part, so `addTouchArea` is used instead
     for (const Ref<Clip>& clip : {_shadow, _box})
         addChild(clip)->setTouchable(false);
-    _time = addChild(Button::createButton(assets.getTexture("panels/merchantTimeBack"), {}, merchant.getTimeLabel(),
-                                          LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
-    _time->setScale(0.5);
-    _time->setTouchable(false);
+    _timeLabel =
+        addChild(Button::createButton(assets.getTexture("panels/merchantTimeBack"), {}, merchant.getTimeLabel(),
+                                      LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
+    _timeLabel->setScale(0.5);
+    _timeLabel->setTouchable(false);
     _boxBounds = _box->bounds();
     openPanelOnTap(*addTouchArea(_boxBounds));
-    _timeTouchArea = addTouchArea(_time->bounds());
+    _timeTouchArea = addTouchArea(_timeLabel->bounds());
     openPanelOnTap(*_timeTouchArea);
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
@@ -48,12 +49,12 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
 /// Tries positions above and below the box, then at its sides, then on its lower edge.
 void MerchantGift::positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap)
 {
-    if (!_time)
+    if (!_timeLabel)
         return;
-    const Point size{_time->width(), _time->height()}, middle = _boxBounds.center() - size * 0.5;
-    constexpr double LABEL_SIDE_OFFSET = 36;
+    const Point size{_timeLabel->width(), _timeLabel->height()}, middle = _boxBounds.center() - size * 0.5;
+    constexpr double TIME_LABEL_SIDE_OFFSET = 36;
     std::vector<Point> places;
-    for (const double offset : {0.0, LABEL_SIDE_OFFSET, -LABEL_SIDE_OFFSET})
+    for (const double offset : {0.0, TIME_LABEL_SIDE_OFFSET, -TIME_LABEL_SIDE_OFFSET})
         for (const double y : {_boxBounds.y - size.y, _boxBounds.bottom()})
             places.push_back({middle.x + offset, y});
     for (const double y : {middle.y, _boxBounds.y})
@@ -63,8 +64,8 @@ void MerchantGift::positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap)
     const auto roomAt = [&](Point corner) { return toMap.boundsOf({corner.x, corner.y, size.x, size.y}); };
     const Point place =
         std::ranges::min(places, {}, [&](Point corner) { return rooms.overlapAt(roomAt(corner), this); });
-    rooms.add(roomAt(place), OccupiedAreas::TEXT_WEIGHT);
-    _time->setPosition(place);
+    rooms.add(roomAt(place), OccupiedAreas::TEXT_OVERLAP_WEIGHT);
+    _timeLabel->setPosition(place);
     _timeTouchArea->setPosition(place);
 }
 
@@ -94,9 +95,9 @@ void MerchantGift::setTakesLevelTaps(bool isTaking)
         return;
     if (!isTaking)
         return std::exchange(_levelTouchArea, nullptr)->dispose();
-    constexpr double HALF_TOUCH_SIZE = 44;
-    _levelTouchArea = addTouchArea(
-        matrix().inverse().boundsOf({-HALF_TOUCH_SIZE, -HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE}));
+    constexpr double HALF_TOUCH_AREA_SIZE = 44;
+    _levelTouchArea = addTouchArea(matrix().inverse().boundsOf(
+        {-HALF_TOUCH_AREA_SIZE, -HALF_TOUCH_AREA_SIZE, 2 * HALF_TOUCH_AREA_SIZE, 2 * HALF_TOUCH_AREA_SIZE}));
     openPanelOnTap(*_levelTouchArea);
 }
 
@@ -110,8 +111,8 @@ void MerchantGift::setOffsetFromLevel(Point place)
 
 void MerchantGift::removeTimer()
 {
-    if (_time)
-        _time->setVisible(false);
+    if (_timeLabel)
+        _timeLabel->setVisible(false);
 }
 
 void MerchantGift::onTap()
@@ -138,7 +139,7 @@ void MerchantGift::resumeUpdating()
 void MerchantGift::updateTime()
 {
     if (!_isTimeFrozen && MapMerchantModel::current().canShowTime())
-        _time->setLabel(MapMerchantModel::current().getTimeLabel());
+        _timeLabel->setLabel(MapMerchantModel::current().getTimeLabel());
 }
 
 std::optional<Point> MerchantGift::getGlobalPos() const

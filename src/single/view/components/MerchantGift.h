@@ -15,7 +15,7 @@ public:
     MerchantGift(int rewardColor, int levelNo);
     void dispose() override;
 
-    /// The bounds of the box without animations.
+    /// The bounds of the box at rest, in the coordinates of this container.
     const Rect& boxBounds() const { return _boxBounds; }
     /// Places the remaining time around the box where it covers as little as possible. `toMap` converts positions to
     /// those of the map.
@@ -36,7 +36,7 @@ public:
 private:
     const int _rewardColor; // the number of the parcel, from 1
     Ref<Clip> _shadow, _box;
-    Ref<Button> _time;
+    Ref<Button> _timeLabel;
     Ref<Quad> _timeTouchArea; // makes the time tappable
     Rect _boxBounds;
     Ref<Quad> _levelTouchArea;  // lies above the level's button

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int LAST_BOX_PICTURE = 3;
+constexpr int LAST_GIFT_BOX_PICTURE_NO = 3;
 constexpr double METER_WIDTH_SHARE = 2.0 / 3; // the part of the picture that shows the progress
 
 } // namespace
@@ -26,8 +26,8 @@ MerchantMascot::MerchantMascot()
     meter->setMask(make<Quad>(METER_WIDTH_SHARE * picture.width * done / std::max(1, all) + 1, picture.height));
     parts.text("topTxt", std::to_string(done) + "/" + std::to_string(all));
     _txtTime = parts.text("time", "");
-    parts.image("box",
-                "panels/merchantGiftBox" + std::to_string(std::min(merchant.passedRewards() + 1, LAST_BOX_PICTURE)));
+    parts.image("box", "panels/merchantGiftBox" +
+                           std::to_string(std::min(merchant.passedRewards() + 1, LAST_GIFT_BOX_PICTURE_NO)));
     listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantMascot::updateTime);
     updateTime();
 }

@@ -29,8 +29,8 @@ std::vector<Ref<PossibleItem>> PossibleItem::createForLevel(const LevelVO& level
 PossibleItem::PossibleItem(std::string itemName, int needed, bool showLabel)
     : _itemName(std::move(itemName)), _neededCount(needed), _showLabel(showLabel)
 {
-    _count = ItemsModel::current().getAmount(_itemName);
-    _isFound = _count >= _neededCount;
+    _shownAmount = ItemsModel::current().getAmount(_itemName);
+    _isFound = _shownAmount >= _neededCount;
     _picture = addChild(make<Container>());
     const LayoutParts picture(*_picture, "PossibleItem"), parts(*this, "PossibleItem");
     _background = picture.image("itemsSupport", "panels/itemsSupport");
@@ -42,10 +42,10 @@ PossibleItem::PossibleItem(std::string itemName, int needed, bool showLabel)
 
 void PossibleItem::updateLabel()
 {
-    _txtAmount->setText(std::to_string(_count) + "/" + std::to_string(_neededCount));
-    const bool isComplete = _count >= _neededCount;
-    _completedMark->setVisible(_showLabel && isComplete && !_isMarkHidden && !_isGrey);
-    _txtAmount->setVisible(_showLabel && (!isComplete || _isMarkHidden));
+    _txtAmount->setText(std::to_string(_shownAmount) + "/" + std::to_string(_neededCount));
+    const bool isComplete = _shownAmount >= _neededCount;
+    _completedMark->setVisible(_showLabel && isComplete && !_isCompletedMarkHidden && !_isGrey);
+    _txtAmount->setVisible(_showLabel && (!isComplete || _isCompletedMarkHidden));
 }
 
 void PossibleItem::disable()
@@ -58,7 +58,7 @@ void PossibleItem::disable()
 
 void PossibleItem::hideMark()
 {
-    _isMarkHidden = true;
+    _isCompletedMarkHidden = true;
     _completedMark->setVisible(false);
 }
 
@@ -66,7 +66,7 @@ bool PossibleItem::checkToShowNewItem(const FoundItem& item)
 {
     if (item.name != _itemName)
         return false;
-    _newIcons = item.icons;
+    _iconsToFly = item.icons;
     return checkAmountNewItem(item.name, item.amount);
 }
 
@@ -74,7 +74,7 @@ bool PossibleItem::checkAmountNewItem(const std::string& name, int amount)
 {
     if (name.empty() || name != _itemName)
         return false;
-    _count = std::max(0, ItemsModel::current().getAmount(_itemName) - amount);
+    _shownAmount = std::max(0, ItemsModel::current().getAmount(_itemName) - amount);
     updateLabel();
     return true;
 }
@@ -83,7 +83,7 @@ bool PossibleItem::startToFly(int cnt, double duration, double delay)
 {
     constexpr double SOUND_TIME_BEFORE_LANDING = 0.22; // the sound starts so many seconds before the landing
     delay += 0.1 + cnt / 10.0;
-    const std::vector<Ref<Image>> icons = std::exchange(_newIcons, {});
+    const std::vector<Ref<Image>> icons = std::exchange(_iconsToFly, {});
     for (const Ref<Image>& icon : icons) {
         Tweens::current().stop(*icon);
         const Rect seen = icon->bounds(*this); // the flight starts from the picture's current position on the screen
@@ -107,7 +107,7 @@ void PossibleItem::onLanded(const Ref<Image>& icon)
     _isGrey = false;
     tween(*_background, 0.3, {.alpha = 1});
     const bool hadMark = _completedMark->isVisible();
-    ++_count;
+    ++_shownAmount;
     updateLabel();
     if (!hadMark && _completedMark->isVisible()) {
         _completedMark->setAlpha(0);

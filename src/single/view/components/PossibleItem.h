@@ -51,12 +51,12 @@ private:
     const bool _showLabel;
     bool _isFound;
     bool _isGrey = false; // the player has not found the item in this level
-    bool _isMarkHidden = false;
-    int _count = 0;
+    bool _isCompletedMarkHidden = false;
+    int _shownAmount = 0;
     Ref<Container> _picture;
     Ref<Image> _background, _icon, _completedMark;
     Ref<TextField> _txtAmount;
-    std::vector<Ref<Image>> _newIcons;
+    std::vector<Ref<Image>> _iconsToFly;
 
     void updateLabel();
     void onLanded(const Ref<Image>& icon);

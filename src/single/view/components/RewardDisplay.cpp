@@ -14,9 +14,10 @@
 
 namespace {
 
-constexpr double BACKGROUND_ALPHA = 0.7, MAX_STAGE_SHARE = 0.97;
-constexpr double OPENING_FPS = 18, SPREADING_FPS = 24; // speeds of the gift's clip until it is open, and after
-constexpr double MAX_ROW_WIDTH = 700, MAX_REWARD_ROW_SCALE = 1.4, ROW_OFFSET_Y = 190;
+constexpr double MODAL_BACKGROUND_ALPHA = 0.7, MAX_CONTENT_TO_STAGE_RATIO = 0.97;
+constexpr double GIFT_OPENING_FPS = 18,
+                 REWARDS_SPREADING_FPS = 24; // speeds of the gift's clip until it is open, and after
+constexpr double MAX_REWARD_ROW_WIDTH = 700, MAX_REWARD_ROW_SCALE = 1.4, REWARD_ROW_OFFSET_Y = 190;
 
 } // namespace
 
@@ -29,15 +30,15 @@ Ref<RewardDisplay> RewardDisplay::show(ClipFrameAnimator& gift, Frames frames, c
 }
 
 RewardDisplay::RewardDisplay(Frames frames, RewardVO reward, OnClaim onClaim)
-    : _frames(frames), _reward(std::move(reward)), _onClaim(std::move(onClaim))
+    : _giftClipFrames(frames), _reward(std::move(reward)), _onClaim(std::move(onClaim))
 {
     _modalBackground = addChild(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR));
-    _modalBackground->setAlpha(BACKGROUND_ALPHA);
+    _modalBackground->setAlpha(MODAL_BACKGROUND_ALPHA);
     _content = addChild(make<Container>());
     const LayoutParts parts(*_content, "EglBar");
     const Ref<Image> rays = parts.image("rays", "rays"), title = parts.image("reward", "reward");
     _claimButton = parts.button("continueButton", "panels/playButton", LangManager::current().getLang("button_claim"),
-                                [this] { claim(); });
+                                [this] { claimReward(); });
     _claimButton->addShadow();
     _contentBounds = _content->localBounds();
     _claimButton->setVisible(false);
@@ -55,8 +56,8 @@ void RewardDisplay::updateLayout()
     const Point stage = AlignUtil::screenSize();
     _modalBackground->setWidth(stage.x);
     _modalBackground->setHeight(stage.y);
-    const double scale = std::min(
-        {1.0, stage.x * MAX_STAGE_SHARE / _contentBounds.width, stage.y * MAX_STAGE_SHARE / _contentBounds.height});
+    const double scale = std::min({1.0, stage.x * MAX_CONTENT_TO_STAGE_RATIO / _contentBounds.width,
+                                   stage.y * MAX_CONTENT_TO_STAGE_RATIO / _contentBounds.height});
     _content->setScale(scale);
     _content->setPosition(stage * 0.5 - _contentBounds.center() * scale);
 }
@@ -68,28 +69,28 @@ void RewardDisplay::adoptGift(ClipFrameAnimator& gift)
     _content->addChildKeepingPosition(gift);
     AlignUtil::pivotCenter(&gift);
     tween(gift, 0.8, {.x = target.center().x, .y = target.center().y, .scale = size}, Ease::cubicInOut).after(0.5);
-    gift.fps = OPENING_FPS;
-    gift.playToFrame(_frames.open, 0.38, Ease::linear, [this, &gift] { onOpened(gift); });
+    gift.fps = GIFT_OPENING_FPS;
+    gift.playToFrame(_giftClipFrames.open, 0.38, Ease::linear, [this, &gift] { onGiftOpened(gift); });
 }
 
-void RewardDisplay::onOpened(ClipFrameAnimator& gift)
+void RewardDisplay::onGiftOpened(ClipFrameAnimator& gift)
 {
-    gift.fps = SPREADING_FPS;
-    gift.playToFrame(_frames.last, 0, Ease::linear);
+    gift.fps = REWARDS_SPREADING_FPS;
+    gift.playToFrame(_giftClipFrames.last, 0, Ease::linear);
     const Ref<RewardRow> row = _content->addChild(make<RewardRow>(_reward));
     const Rect target = LayoutManager::askRectangle("EglBar.giftTarget");
     if (const double width = row->width(); width > 0)
-        row->setScale(std::min(MAX_REWARD_ROW_SCALE, MAX_ROW_WIDTH / width));
-    row->setPosition(target.center().x - row->width() / 2, target.y - ROW_OFFSET_Y);
+        row->setScale(std::min(MAX_REWARD_ROW_SCALE, MAX_REWARD_ROW_WIDTH / width));
+    row->setPosition(target.center().x - row->width() / 2, target.y - REWARD_ROW_OFFSET_Y);
     tweenFrom(*row, 0.5, {.x = target.center().x, .y = target.center().y, .scale = 0}, Ease::backOut).after(0.1);
 
     _claimButton->setVisible(true);
     _content->moveToTop(*_claimButton);
     tweenFrom(*_claimButton, 0.5, {.y = _claimButton->y() + AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.3);
-    _claimTimer = later(EndGameLoopModel::current().autoCloseTime(), &RewardDisplay::claim);
+    _claimTimer = later(EndGameLoopModel::current().autoCloseTime(), &RewardDisplay::claimReward);
 }
 
-void RewardDisplay::claim()
+void RewardDisplay::claimReward()
 {
     const auto onClaim = std::exchange(_onClaim, {});
     if (!onClaim)

@@ -23,10 +23,10 @@ public:
 
     RewardDisplay(Frames frames, RewardVO reward, OnClaim onClaim);
 
-    void claim();
+    void claimReward();
 
 private:
-    const Frames _frames;
+    const Frames _giftClipFrames;
     const RewardVO _reward;
     OnClaim _onClaim;
     Ref<Quad> _modalBackground;
@@ -37,5 +37,5 @@ private:
 
     void updateLayout();
     void adoptGift(ClipFrameAnimator& gift);
-    void onOpened(ClipFrameAnimator& gift);
+    void onGiftOpened(ClipFrameAnimator& gift);
 };

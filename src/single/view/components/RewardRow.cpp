@@ -10,8 +10,8 @@
 namespace {
 
 constexpr double REWARD_GAP = 6;
-constexpr double ICON_SIZE = 94, MAX_ICON_SCALE = 1.2;
-constexpr Point ICON_OFFSET{-3, -16};
+constexpr double REWARD_ICON_SIZE = 94, MAX_ICON_SCALE = 1.2;
+constexpr Point REWARD_ICON_OFFSET{-3, -16};
 
 } // namespace
 
@@ -35,9 +35,10 @@ void RewardRow::add(const std::string& icon, const std::string& amount)
     const Ref<Image> support = card->addChild(make<Image>(assets.getTexture("panels/itemsSupport")));
     LayoutManager::apply(support.get(), "EglBar.rewardSupport");
     const Ref<Image> picture = card->addChild(make<Image>(assets.getTexture(icon)));
-    const Point center = support->bounds().center() + ICON_OFFSET;
-    AlignUtil::fit(Rect{center.x - ICON_SIZE / 2, center.y - ICON_SIZE / 2, ICON_SIZE, ICON_SIZE}, picture.get(),
-                   {.shrinkOnly = false, .maxScale = MAX_ICON_SCALE});
+    const Point center = support->bounds().center() + REWARD_ICON_OFFSET;
+    AlignUtil::fit(
+        Rect{center.x - REWARD_ICON_SIZE / 2, center.y - REWARD_ICON_SIZE / 2, REWARD_ICON_SIZE, REWARD_ICON_SIZE},
+        picture.get(), {.shrinkOnly = false, .maxScale = MAX_ICON_SCALE});
     const Ref<TextField> text =
         card->addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("EglBar.txtReward")));
     text->setText(amount);

@@ -5,7 +5,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _top(top)
+RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _itemsTop(top)
 {
     setTouchable(false);
     _background = addChild(make<ToolTipPlate>());
@@ -20,7 +20,7 @@ void RewardToolTip::add(const Ref<SmallEglTooltipItem>& item)
     _items->addChild(item);
     const double width = static_cast<double>(_items->childCount()) * _slotWidth;
     _background->setWidth(width + 40);
-    _items->setPosition(_background->x() + _background->width() / 2 - width / 2 - 2, _top);
+    _items->setPosition(_background->x() + _background->width() / 2 - width / 2 - 2, _itemsTop);
 }
 
 void RewardToolTip::showFor(double seconds)

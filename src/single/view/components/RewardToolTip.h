@@ -20,7 +20,7 @@ protected:
     void add(const Ref<SmallEglTooltipItem>& item);
 
 private:
-    const double _slotWidth, _top;
+    const double _slotWidth, _itemsTop;
     Ref<ToolTipPlate> _background;
     Ref<Container> _items;
 };

@@ -72,11 +72,11 @@ void Slots::createButton()
     const bool isCash = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency == UserModel::CASH_CURRENCY;
     const LayoutParts content(_spinButton->container(), "Slots");
     _txtSpinCost = content.text("txtSpinCost", "");
-    _currency = _spinButton->container().addChild(
+    _currencyIcon = _spinButton->container().addChild(
         make<Image>(AssetsManager::current().getTexture(isCash ? "bars/cash" : "bars/coinSmall")));
-    _currency->setTouchable(false);
+    _currencyIcon->setTouchable(false);
     const Rect cost = _txtSpinCost->bounds();
-    AlignUtil::fit(Rect{cost.x - cost.height - 6, cost.y, cost.height, cost.height}, _currency.get());
+    AlignUtil::fit(Rect{cost.x - cost.height - 6, cost.y, cost.height, cost.height}, _currencyIcon.get());
 }
 
 void Slots::dispose()
@@ -103,7 +103,7 @@ void Slots::enableSpinAgain()
     _spinButton->setLabelStyle(
         Button::UP_STATE, LayoutManager::askStyle(isFree ? "Slots.spinButton.freeLabel" : "Slots.spinButton.label"));
     _txtSpinCost->setText(StringUtil::addDigitSeparators(int64_t{cost}));
-    for (DisplayObject* price : std::initializer_list<DisplayObject*>{_currency.get(), _txtSpinCost.get()})
+    for (DisplayObject* price : std::initializer_list<DisplayObject*>{_currencyIcon.get(), _txtSpinCost.get()})
         price->setVisible(!isFree);
 }
 
@@ -142,10 +142,10 @@ void Slots::spin()
     _leverButton->setTouchable(false);
     DisplayUtil::shrink(*_spinButton, 0.3, false);
     model.spinSlots(
-        *this, [this](const DailyBonusVO::Row& row) { onAnswer(row); }, [this] { onError(); });
+        *this, [this](const DailyBonusVO::Row& row) { onSpinAnswer(row); }, [this] { onError(); });
 }
 
-void Slots::onAnswer(const DailyBonusVO::Row& row)
+void Slots::onSpinAnswer(const DailyBonusVO::Row& row)
 {
     send(SlotsEvent::SPIN_REWARD_RECEIVED);
     for (size_t i = 0; i < REELS_NO; ++i) {

@@ -34,14 +34,14 @@ private:
     std::array<Ref<SlotsReel>, REELS_NO> _reels;
     Ref<Clip> _lever;
     Ref<Button> _spinButton, _leverButton;
-    Ref<Image> _currency;
+    Ref<Image> _currencyIcon;
     Ref<TextField> _txtSpinCost;
 
     void createReels();
     void createButton();
     bool canPay() const;
     void offerCoins();
-    void onAnswer(const DailyBonusVO::Row& row);
+    void onSpinAnswer(const DailyBonusVO::Row& row);
     void onError();
     void onReelsStopped(const std::string& symbol);
 };

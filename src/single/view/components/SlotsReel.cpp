@@ -22,15 +22,15 @@ Ref<Texture> textureOf(const std::string& symbol)
 SlotsReel::SlotsReel(int index, std::vector<std::string> availableSymbols)
     : _index(index),
       _availableSymbols(std::move(availableSymbols)),
-      _height(LayoutManager::ask("Slots.symbols.height").number())
+      _symbolHeight(LayoutManager::ask("Slots.symbols.height").number())
 {
     for (size_t i = 0; i < _symbols.size(); ++i) {
         _symbols[i] = addChild(make<Image>(textureOf(_availableSymbols.at(i))));
-        _symbols[i]->setY((static_cast<double>(i) - 1) * (_height + SYMBOL_GAP));
+        _symbols[i]->setY((static_cast<double>(i) - 1) * (_symbolHeight + SYMBOL_GAP));
     }
     const Ref<Container> window = addChild(make<Container>());
-    window->setY(-_height);
-    window->setClip(Rect{0, 0, AssetsManager::current().getTexture("slots/reelSupport")->width(), 3 * _height});
+    window->setY(-_symbolHeight);
+    window->setClip(Rect{0, 0, AssetsManager::current().getTexture("slots/reelSupport")->width(), 3 * _symbolHeight});
     _blurredStrip = window->addChild(make<Image>(AssetsManager::current().getTexture("slots/spinEffect")));
     _blurredStrip->setVisible(false);
 }
@@ -45,7 +45,7 @@ void SlotsReel::showSymbols(bool areShown)
 void SlotsReel::onSpinStarted()
 {
     showSymbols(false);
-    _blurredStrip->setY(3 * _height - _blurredStrip->height());
+    _blurredStrip->setY(3 * _symbolHeight - _blurredStrip->height());
     tween(*_blurredStrip, STRIP_LOOP_SECONDS, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
     SoundsManager::current().playSound("slotStart");
     if (_index == 1)

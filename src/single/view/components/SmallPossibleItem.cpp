@@ -9,14 +9,14 @@ SmallPossibleItem::SmallPossibleItem(std::string itemName, int needed, int level
 {
     const LayoutParts parts(*this, "SmallPossibleItem");
     parts.fittedImage("icon", "items/" + _itemName);
-    _mark = parts.image("markSmall", "panels/markSmall");
+    _completedMark = parts.image("markSmall", "panels/markSmall");
     _txtAmount = parts.text("txtAmount", "");
     update();
 }
 
 void SmallPossibleItem::hideAmount()
 {
-    _mark->removeFromParent();
+    _completedMark->removeFromParent();
     _txtAmount->removeFromParent();
 }
 
@@ -24,7 +24,7 @@ void SmallPossibleItem::update(bool useFilter)
 {
     const ItemsModel& items = ItemsModel::current();
     const int amount = items.getAmount(_itemName);
-    _mark->setVisible(amount >= _needed);
+    _completedMark->setVisible(amount >= _needed);
     _txtAmount->setVisible(amount < _needed);
     _txtAmount->setText(std::to_string(amount) + "/" + std::to_string(_needed));
     DisplayUtil::clearFilter(*this);

@@ -19,6 +19,6 @@ public:
 private:
     const std::string _itemName;
     const int _needed, _levelNo;
-    Ref<Image> _mark;
+    Ref<Image> _completedMark;
     Ref<TextField> _txtAmount;
 };

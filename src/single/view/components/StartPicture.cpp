@@ -17,7 +17,7 @@ constexpr Areas LANDSCAPE_AREAS{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57
 
 bool hasSpaceBesideKel()
 {
-    // on narrower stages, there is no space for buttons next to Kel
+    // Kel is the bird on the start picture; on narrower stages, the buttons stand below her
     return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT;
 }
 

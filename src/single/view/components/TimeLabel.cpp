@@ -13,12 +13,12 @@ TimeLabel::TimeLabel(const std::string& name)
     const Ref<Image> plate = addChild(make<Image>(AssetsManager::current().getTexture("timePlate")));
     const LayoutParts parts(*this, "MapScreen");
     AlignUtil::centerMiddle(LayoutManager::askRectangle(parts.key(name)), plate.get());
-    _text = parts.text(name, "");
+    _txtTime = parts.text(name, "");
     setVisible(false);
 }
 
 void TimeLabel::setTime(double seconds)
 {
     setVisible(seconds > 0);
-    _text->setText(seconds > 0 ? StringUtil::formatTime(seconds) : "");
+    _txtTime->setText(seconds > 0 ? StringUtil::formatTime(seconds) : "");
 }

@@ -14,5 +14,5 @@ public:
     bool hasTime() const { return isVisible(); }
 
 private:
-    Ref<TextField> _text;
+    Ref<TextField> _txtTime;
 };

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr Point POINTER_PIVOT{24, 14};     // the point of the pointer's texture that lies on the plate's edge
-constexpr double MIN_CORNER_DISTANCE = 42; // the pointer keeps this distance from the plate's corners
+constexpr Point POINTER_PIVOT{24, 14}; // the point of the pointer's texture that lies on the plate's edge
+constexpr double MIN_POINTER_TO_CORNER_DISTANCE = 42; // the pointer keeps this distance from the plate's corners
 
 } // namespace
 
@@ -30,7 +30,7 @@ void ToolTipPlate::setWidth(double width)
 
 void ToolTipPlate::pointAt(Point place)
 {
-    _target = place;
+    _pointerTarget = place;
     updatePointer();
 }
 
@@ -38,9 +38,9 @@ void ToolTipPlate::updatePointer()
 {
     const auto [left, top, margin, bottom] = _edges;
     const double right = _plate->width() - margin, middle = (left + right) / 2;
-    const Point place = _target.value_or(Point{middle, bottom});
+    const Point place = _pointerTarget.value_or(Point{middle, bottom});
     const auto along = [](double at, double from, double to) {
-        const double corner = std::min(MIN_CORNER_DISTANCE, (to - from) / 2);
+        const double corner = std::min(MIN_POINTER_TO_CORNER_DISTANCE, (to - from) / 2);
         return std::clamp(at, from + corner, to - corner);
     };
     if (place.y > top && place.y < bottom) {

@@ -28,7 +28,7 @@ private:
     const Edges _edges;
     const Ref<NineSlice> _plate;
     const Ref<Image> _pointer;
-    std::optional<Point> _target;
+    std::optional<Point> _pointerTarget;
 
     void updatePointer();
 };

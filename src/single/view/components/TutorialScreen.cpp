@@ -23,18 +23,19 @@ double pixelsPerUnit()
 /// The front of a tile without its thick edge, which neighbouring tiles cover.
 Rect tileFaceBounds(const Rect& tile)
 {
-    constexpr double FACE_WIDTH = 2 * BoardConfig::CELL_WIDTH / BoardConfig::TILE_WIDTH;
-    constexpr double FACE_HEIGHT = 2 * BoardConfig::CELL_HEIGHT / BoardConfig::TILE_HEIGHT;
-    return {tile.x, tile.y, tile.width * FACE_WIDTH, tile.height * FACE_HEIGHT};
+    constexpr double FACE_TO_TILE_WIDTH = 2 * BoardConfig::CELL_WIDTH / BoardConfig::TILE_WIDTH;
+    constexpr double FACE_TO_TILE_HEIGHT = 2 * BoardConfig::CELL_HEIGHT / BoardConfig::TILE_HEIGHT;
+    return {tile.x, tile.y, tile.width * FACE_TO_TILE_WIDTH, tile.height * FACE_TO_TILE_HEIGHT};
 }
 
 } // namespace
 
 TutorialScreen::TutorialScreen(double alpha)
-    : _alpha(alpha), _picture(make<RenderTexture>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, pixelsPerUnit()))
+    : _darkness(alpha),
+      _darkPicture(make<RenderTexture>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, pixelsPerUnit()))
 {
-    _picture->clear(0, _alpha);
-    setTexture(_picture);
+    _darkPicture->clear(0, _darkness);
+    setTexture(_darkPicture);
     listen(Gpu::current(), GpuEvent::TEXTURES_RESTORED, &TutorialScreen::redrawHoles);
 }
 
@@ -67,7 +68,7 @@ void TutorialScreen::eraseHole(const BubbleVO& hole)
         break;
     }
     shape->setRotation(hole.rotation);
-    _picture->erase(*shape);
+    _darkPicture->erase(*shape);
 }
 
 /// Cuts the view's shape out of the darkness, as if the view were fully visible, even if it is still fading in.
@@ -77,13 +78,13 @@ void TutorialScreen::eraseView(DisplayObject& thing)
         return;
     const double alpha = thing.alpha();
     thing.setAlpha(1);
-    _picture->erase(thing, thing.parent()->matrixTo(nullptr));
+    _darkPicture->erase(thing, thing.parent()->matrixTo(nullptr));
     thing.setAlpha(alpha);
 }
 
 void TutorialScreen::redrawHoles()
 {
-    _picture->clear(0, _alpha);
+    _darkPicture->clear(0, _darkness);
     for (const BubbleVO& hole : _holes)
         eraseHole(hole);
 }

@@ -19,8 +19,8 @@ public:
     DisplayObject* hitTest(Point local) override;
 
 private:
-    const double _alpha;
-    const Ref<RenderTexture> _picture;
+    const double _darkness;
+    const Ref<RenderTexture> _darkPicture;
     std::vector<BubbleVO> _holes;
 
     void eraseHole(const BubbleVO& hole);

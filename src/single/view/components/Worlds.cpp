@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double TITLE_SCALE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, BOTTOM_MARGIN = 150;
+constexpr double TITLE_SCALE = 0.8, TITLE_TOP = 20, CLOSE_BUTTON_MARGIN = 10, LIST_BOTTOM_MARGIN = 150;
 constexpr double TITLE_HEIGHT = 170; // the newest world and its arrow stay below the title
 
 } // namespace
@@ -34,7 +34,7 @@ Worlds::Worlds(std::function<void(int no)> onSelect)
     title->setPosition((width - title->width()) / 2, TITLE_TOP);
     const Ref<Button> close = addChild(Button::createButton(AssetsManager::current().getTexture("panels/closeButton"),
                                                             [onSelect] { onSelect(UserModel::current().maxMap()); }));
-    close->setPosition(width - close->width() - CLOSE_MARGIN, CLOSE_MARGIN);
+    close->setPosition(width - close->width() - CLOSE_BUTTON_MARGIN, CLOSE_BUTTON_MARGIN);
     listen(*this, TouchEvent::TOUCH, &Worlds::onTouch);
 }
 
@@ -67,23 +67,23 @@ void Worlds::createRoute(int no, bool isClosed)
 void Worlds::scrollTo(double y)
 {
     const Rect all = _worldList->localBounds();
-    _worldList->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - BOTTOM_MARGIN - all.bottom())));
+    _worldList->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - LIST_BOTTOM_MARGIN - all.bottom())));
 }
 
 void Worlds::onTouch(const TouchEvent& event)
 {
     const Touch* touch = event.findTouch(*this);
     if (!touch || touch->phase == Touch::Phase::ENDED)
-        _drag.reset();
+        _listDrag.reset();
     else if (touch->phase == Touch::Phase::BEGAN)
-        _drag = {touch->position.y, _worldList->y()};
-    else if (_drag && touch->phase == Touch::Phase::MOVED)
-        dragBy(touch->position.y - _drag->startTouchY);
+        _listDrag = {touch->position.y, _worldList->y()};
+    else if (_listDrag && touch->phase == Touch::Phase::MOVED)
+        dragBy(touch->position.y - _listDrag->startTouchY);
 }
 
 void Worlds::dragBy(double distance)
 {
-    scrollTo(_drag->startListY + distance);
+    scrollTo(_listDrag->startListY + distance);
     if (std::abs(distance) > TouchSheet::MIN_MOVE_DISTANCE)
         ToolTipManager::current().closeAllToolTips(); // the worlds that they belong to have moved
 }

@@ -22,7 +22,7 @@ private:
     };
     Ref<Container> _worldList;
     Ref<WorldButton> _newestWorld;
-    std::optional<Drag> _drag;
+    std::optional<Drag> _listDrag;
 
     void createButtons(const std::function<void(int no)>& onSelect);
     void createRoute(int no, bool isClosed);

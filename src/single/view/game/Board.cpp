@@ -245,15 +245,15 @@ Tile& Board::addTile(const TilePlace& place)
 /// Prefers the nearest free tile. If there is none, returns the topmost blocked tile.
 Tile* Board::tileAt(Point place) const
 {
-    constexpr double TOUCH_RADIUS = 54.82; // half a tile's diagonal
-    constexpr double FREE_TILE_TOUCH_RADIUS = 1.03 * TOUCH_RADIUS;
+    constexpr double TILE_TOUCH_RADIUS = 54.82; // half a tile's diagonal
+    constexpr double FREE_TILE_TOUCH_RADIUS = 1.03 * TILE_TOUCH_RADIUS;
     Tile* found = nullptr;
     double foundDistance = 0;
     for (const Ref<Tile>& tile : std::views::reverse(_tiles)) {
         const Point center = _layers[static_cast<size_t>(tile->place.layer)]->position() + tile->center();
         const double distance = std::hypot(center.x - place.x, center.y - place.y);
         const bool isFree = tile->selectable();
-        if (distance >= (isFree ? FREE_TILE_TOUCH_RADIUS : TOUCH_RADIUS))
+        if (distance >= (isFree ? FREE_TILE_TOUCH_RADIUS : TILE_TOUCH_RADIUS))
             continue;
         if (!found || tile->place.layer > found->place.layer ||
             (isFree && (!found->selectable() || distance < foundDistance))) {
@@ -372,9 +372,9 @@ void Board::resetTiles()
 /// sound is long enough for the largest board and is faded out when all tiles lie still.
 double Board::flyTiles(bool areLeaving)
 {
-    constexpr double FLIGHT_DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE_DISTANCE = 400;
+    constexpr double FLIGHT_DURATION = 0.6, DELAY_BETWEEN_GROUPS = 0.014, OUTSIDE_DISTANCE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
-    constexpr double FADE_MS = 150;             // how long the sound takes to fade out
+    constexpr double SOUND_FADE_MS = 150;       // how long the sound takes to fade out
     // the angle between the directions from which two consecutive tiles come
     const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();
@@ -387,7 +387,7 @@ double Board::flyTiles(bool areLeaving)
         Tile& tile = *_tiles[i];
         Tweens::current().stop(tile);                                 // stops an earlier flight
         const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest tiles come first and leave last
-        const double delay = GROUP_DELAY * static_cast<double>(before / groupSize);
+        const double delay = DELAY_BETWEEN_GROUPS * static_cast<double>(before / groupSize);
         const double angle = angleStep * static_cast<double>(i);
         const Point outside =
             tile.parent()->fromGlobal(stage.center() + Point{std::cos(angle), std::sin(angle)} * radius);
@@ -400,7 +400,8 @@ double Board::flyTiles(bool areLeaving)
         lastDelay = std::max(lastDelay, delay);
     }
     if (!areLeaving)
-        later(lastDelay + VISIBLE_FLIGHT_TIME, [] { SoundsManager::current().fadeSound("reshuffle", 0, FADE_MS); });
+        later(lastDelay + VISIBLE_FLIGHT_TIME,
+              [] { SoundsManager::current().fadeSound("reshuffle", 0, SOUND_FADE_MS); });
     return lastDelay;
 }
 

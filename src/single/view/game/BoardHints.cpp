@@ -28,7 +28,10 @@ double readHintSetting(const char* key)
 
 } // namespace
 
-BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _interval(nextMatchHintDelayFor(level)) {}
+BoardHints::BoardHints(Board& board, const LevelVO& level)
+    : _board(board), _nextMatchHintInterval(nextMatchHintDelayFor(level))
+{
+}
 
 void BoardHints::restartHintTimers()
 {
@@ -40,8 +43,8 @@ void BoardHints::restartHintTimers()
 void BoardHints::restartNextMatchTimer()
 {
     cancelNextMatchTimer();
-    if (_interval >= 0)
-        later(_interval, &BoardHints::showNextMatch);
+    if (_nextMatchHintInterval >= 0)
+        later(_nextMatchHintInterval, &BoardHints::showNextMatch);
 }
 
 void BoardHints::showNextMatch()

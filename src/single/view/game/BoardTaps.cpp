@@ -188,7 +188,7 @@ void BoardTaps::addExtraTime(Tile& tile)
 void BoardTaps::makeMatch(Tile& one, Tile& other)
 {
     finishShownTutorial();
-    ++_matchesNo;
+    ++_matchCount;
     reportMatch();
     playMatchSound();
     const int score = GameModel::current().scoreUpdate({_board.scorePosition(one), _board.scorePosition(other)});
@@ -224,11 +224,11 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 
 void BoardTaps::playMatchSound()
 {
-    constexpr int HIGHEST_NOTE = 8;
+    constexpr int HIGHEST_MATCH_NOTE = 8;
     int number = GameModel::current().multiplier;
     if (GameModel::current().isPOI()) {
         number = _matchNote;
-        if (_matchNote + _noteDirection > HIGHEST_NOTE || _matchNote + _noteDirection < 1)
+        if (_matchNote + _noteDirection > HIGHEST_MATCH_NOTE || _matchNote + _noteDirection < 1)
             _noteDirection = -_noteDirection;
         _matchNote = _matchNote + _noteDirection;
     }
@@ -238,18 +238,19 @@ void BoardTaps::playMatchSound()
 /// Reports matches of new players: in the first two levels every match, later only some.
 void BoardTaps::reportMatch() const
 {
-    constexpr int REPORTED_LEVEL_COUNT = 10, REPORTED_POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
-    constexpr std::array REPORTED_MATCH_COUNTS{1, 3, 5, 7, 10};
+    constexpr int LAST_LEVEL_WITH_STATISTICS = 10, LAST_POI_STAGE_WITH_STATISTICS = 9, FULLY_REPORTED_LEVELS = 2;
+    constexpr std::array MATCH_COUNTS_WITH_STATISTICS{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
     const bool isPoi = level.mode == LevelVO::POI;
     const int number = isPoi ? level.number - LevelsModel::MIN_POI_NO : level.number;
-    const bool isReported = (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
-                            std::ranges::find(REPORTED_MATCH_COUNTS, _matchesNo) != REPORTED_MATCH_COUNTS.end();
-    if (!isReported || number > (isPoi ? REPORTED_POI_STAGES : REPORTED_LEVEL_COUNT))
+    const bool isReported =
+        (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
+        std::ranges::find(MATCH_COUNTS_WITH_STATISTICS, _matchCount) != MATCH_COUNTS_WITH_STATISTICS.end();
+    if (!isReported || number > (isPoi ? LAST_POI_STAGE_WITH_STATISTICS : LAST_LEVEL_WITH_STATISTICS))
         return;
     const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
     FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +
-                             std::to_string(_matchesNo));
+                             std::to_string(_matchCount));
 }
 
 /// If another tile would have been the better match, highlights it and lets the undo button flash.

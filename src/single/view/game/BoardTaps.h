@@ -20,7 +20,7 @@ public:
     void deselect();
 
     /// The number of pairs that were matched on this board.
-    int matchesNo() const { return _matchesNo; }
+    int matchesNo() const { return _matchCount; }
     /// Blocked tiles that the player has tapped since the last match, in the order of the taps. A tutorial explains
     /// them.
     std::vector<Weak<Tile>> clickedUnselectableTiles;
@@ -31,7 +31,7 @@ private:
 
     Board& _board;
     Weak<Tile> _selectedTile;
-    int _matchesNo = 0;
+    int _matchCount = 0;
     Point _lastTapPosition;   // in the coordinates of the board
     double _lastTapTime = -1; // as in `Touch::time`, in seconds
 

@@ -106,7 +106,7 @@ public:
 
     void collect()
     {
-        constexpr double RISE_HEIGHT = 30;
+        constexpr double FLOWER_RISE_HEIGHT = 30;
         complete();
         const int share = 100 * _points / std::max(1, static_cast<int>((*FLOWERS_SCORES)[1]));
         playSound(share < 40 ? "collectFlower1" : share < 80 ? "collectFlower2" : "collectFlower3");
@@ -115,7 +115,7 @@ public:
             addChildAt(AssetsManager::current().createClipOrEmpty("BlastFlower" + _kind, "GameAll"), 0);
         DisplayUtil::playAndDispose(*blast, [this] { vanish(); });
         GameModel::current().updateFlowersScore(_points);
-        tween(*this, 1, {.y = y() - RISE_HEIGHT});
+        tween(*this, 1, {.y = y() - FLOWER_RISE_HEIGHT});
     }
 
 private:
@@ -205,9 +205,9 @@ FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
       _modalBackground(
           addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
-    constexpr double BACKGROUND_OPACITY = 0.3;
+    constexpr double MODAL_BACKGROUND_ALPHA = 0.3;
     _modalBackground->setAlpha(0);
-    tween(*_modalBackground, 0.4, {.alpha = BACKGROUND_OPACITY});
+    tween(*_modalBackground, 0.4, {.alpha = MODAL_BACKGROUND_ALPHA});
     showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
     listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
     _splashClip->playFrom(1);
@@ -319,7 +319,7 @@ void FlowersTime::onFlowerRemoved(FlowersView& flower)
 
 void FlowersTime::endIfNoFlowersLeft()
 {
-    if (!_flowers.empty() || std::exchange(_isOver, true))
+    if (!_flowers.empty() || std::exchange(_isFlowersTimeOver, true))
         return;
     cancelLater(&FlowersTime::makeWave);
     _dispatcher.send(GameEvent::END_FLOWERS_TIME);

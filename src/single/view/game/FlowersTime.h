@@ -38,7 +38,7 @@ private:
     Ref<Clip> _splashClip;
     std::vector<Ref<FlowersView>> _flowers; // flowers that are still visible
     int _remainingWaves = 0;                // waves that have not started yet
-    bool _isOver = false;
+    bool _isFlowersTimeOver = false;
 
     void showSplash(const char* name);
     void positionSplash();

@@ -31,11 +31,11 @@ static const DataReaders::TuningReader tuning{
 namespace {
 
 // The board is scaled again only if the width or height of all tiles together has changed by more than this.
-constexpr double MIN_SIZE_CHANGE_TO_ZOOM = 40;
-constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
-constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from the creation of a stage's board until its start is reported
-constexpr int LAST_REPORTED_POI = 3;       // the stages of the first houses are reported, up to this one
-constexpr int MAX_REPORTED_SECONDS = 1200;
+constexpr double MIN_BOARD_SIZE_CHANGE_TO_ZOOM = 40;
+constexpr double NEXT_STAGE_DELAY = 1.7;    // seconds from the end of a stage until the next board is created
+constexpr double STAGE_REPORT_DELAY = 0.5;  // seconds from the creation of a stage's board until its start is reported
+constexpr int LAST_POI_WITH_STATISTICS = 3; // the stages of the first houses are reported, up to this one
+constexpr int MAX_REPORTED_POI_SECONDS = 1200;
 
 } // namespace
 
@@ -179,7 +179,7 @@ bool Game::startNextStage()
 {
     const LevelVO& level = _board->boardUtils().levelVO();
     const LevelVO* next = LevelsModel::current().getPoiLevels(level.level, level.order + 1);
-    if (level.level <= LAST_REPORTED_POI)
+    if (level.level <= LAST_POI_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_STAGE_Y_FINISH,
                                                                     level.level, level.order));
     if (!next)
@@ -207,8 +207,9 @@ void Game::reportStage(const LevelVO& level) const
 {
     GameModel& game = GameModel::current();
     game.sendClickStat(level.number);
-    StatsController::current().levelCompleteStat(
-        {.levelNo = level.number, .score = game.score, .poiTime = std::min(game.timePlayed(), MAX_REPORTED_SECONDS)});
+    StatsController::current().levelCompleteStat({.levelNo = level.number,
+                                                  .score = game.score,
+                                                  .poiTime = std::min(game.timePlayed(), MAX_REPORTED_POI_SECONDS)});
 }
 
 void Game::reportStart(int levelNo)
@@ -249,8 +250,8 @@ void Game::scaleBoard(bool isUndo)
     if (!_board || (!isUndo && _board->scaleX() >= Board::MAX_SCALE))
         return;
     const Rect area = _board->tilesBounds();
-    if (std::abs(area.width - _lastTilesBounds.width) > MIN_SIZE_CHANGE_TO_ZOOM ||
-        std::abs(area.height - _lastTilesBounds.height) > MIN_SIZE_CHANGE_TO_ZOOM)
+    if (std::abs(area.width - _lastTilesBounds.width) > MIN_BOARD_SIZE_CHANGE_TO_ZOOM ||
+        std::abs(area.height - _lastTilesBounds.height) > MIN_BOARD_SIZE_CHANGE_TO_ZOOM)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 

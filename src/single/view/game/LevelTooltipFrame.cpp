@@ -6,8 +6,8 @@ namespace {
 
 std::vector<std::string> randomTileTextures()
 {
-    constexpr int SYMBOL_COUNT = 14;
-    return {"tilesSmall/bg", "tilesSmall/set1/" + std::to_string(MathUtil::randomInt(1, SYMBOL_COUNT))};
+    constexpr int TILE_SYMBOL_COUNT = 14;
+    return {"tilesSmall/bg", "tilesSmall/set1/" + std::to_string(MathUtil::randomInt(1, TILE_SYMBOL_COUNT))};
 }
 
 } // namespace

@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr int LAST_REPORTED_LEVEL = 3;   // the animations at the end of these levels are reported
-constexpr double SCALE_ON_COUNTER = 0.7; // tiles shrink to this scale until they reach the task's counter
+constexpr int LAST_LEVEL_WITH_STATISTICS = 3; // the animations at the end of these levels are reported
+constexpr double TILE_SCALE_ON_COUNTER = 0.7; // tiles shrink to this scale until they reach the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
 {
@@ -37,7 +37,7 @@ TileGrid::Tiles toGridTiles(const TileFlights::Tiles& tiles)
 void funnel(const char* step)
 {
     const int level = GameModel::current().levelNo();
-    if (level <= LAST_REPORTED_LEVEL)
+    if (level <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, level));
 }
 
@@ -93,7 +93,7 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
             counter->addChildKeepingPosition(*tile);
         CometTail::current().makeHit(*tile, true);
         tile->playMatchAnimation(duration);
-        const double size = counts ? SCALE_ON_COUNTER : 1;
+        const double size = counts ? TILE_SCALE_ON_COUNTER : 1;
         const Point place =
             (counts ? Point() : above) - Point{BoardConfig::CELL_WIDTH, BoardConfig::CELL_HEIGHT} * size;
         Tween flight =
@@ -110,13 +110,14 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
 void TileFlights::flyGoldenTiles(const Tiles& tiles)
 {
     constexpr double SCALE = 2, DURATION = 1, SOUND_DELAY = 0.94;
-    constexpr Point FACE_SIZE{2 * BoardConfig::CELL_WIDTH, 2 * BoardConfig::CELL_HEIGHT};
+    constexpr Point TILE_FACE_SIZE{2 * BoardConfig::CELL_WIDTH, 2 * BoardConfig::CELL_HEIGHT};
     funnel(FunnelController::FUNNEL_LEVEL_X_GOLD_MATCH);
     SoundsManager::current().playSound("matchGolden");
 
     const Point center = AlignUtil::screenCenter();
     const double margin = 2 * BoardConfig::TILE_WIDTH;
-    const Point ends[] = {center - Point{SCALE * FACE_SIZE.x, FACE_SIZE.y}, center - Point{0, FACE_SIZE.y}};
+    const Point ends[] = {center - Point{SCALE * TILE_FACE_SIZE.x, TILE_FACE_SIZE.y},
+                          center - Point{0, TILE_FACE_SIZE.y}};
     const Point waypoints[] = {{margin / 2, center.y}, {AlignUtil::STAGE_WIDTH - margin, center.y}};
     for (size_t i = 0; i < tiles.size(); ++i)
         AlignUtil::flyPath(*this, *tiles[i], flightLayer().fromGlobal(ends[i]),
@@ -136,7 +137,7 @@ void TileFlights::playGoldenAnimation(const Ref<Tile>& tile)
 
 void TileFlights::playFlashAnimation()
 {
-    constexpr int FIRST_FRAME = 7;
+    constexpr int FLASH_START_FRAME = 7;
     const Ref<Clip> light = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
     if (!light)
         return;
@@ -145,7 +146,7 @@ void TileFlights::playFlashAnimation()
     light->setTouchable(false);
     light->setLooping(false);
     DisplayUtil::playAndDispose(*light);
-    light->playFrom(FIRST_FRAME);
+    light->playFrom(FLASH_START_FRAME);
 }
 
 void TileFlights::flyBack(const Tiles& tiles)
@@ -188,10 +189,10 @@ void TileFlights::removeLeftoverTiles(Tiles tiles)
 
 void TileFlights::removeLeftoverTile(const Ref<Tile>& tile)
 {
-    constexpr double RISE_TIME = 0.2, RISE_HEIGHT = 40, TOP_ALPHA = 0.3;
+    constexpr double RISE_TIME = 0.2, RISE_HEIGHT = 40, RISEN_TILE_ALPHA = 0.3;
     _board.boardUtils().grid().removeTile(*tile);
     SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
-    tween(*tile, RISE_TIME, {.y = tile->y() - RISE_HEIGHT, .alpha = TOP_ALPHA}).then([this, tile] {
+    tween(*tile, RISE_TIME, {.y = tile->y() - RISE_HEIGHT, .alpha = RISEN_TILE_ALPHA}).then([this, tile] {
         tween(*tile, RISE_TIME / 2, {.alpha = 0});
         GameModel::current().scoreUpdate({_board.scorePosition(*tile)});
         onDestroy({tile});

@@ -23,7 +23,7 @@ namespace {
 
 constexpr double TOUCH_DELAY_AFTER_CAMERA_MOVE =
     0.5; // the map takes no touches for so many seconds after the camera has moved
-constexpr double MIN_MAP_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
+constexpr double MIN_MAP_SCALE = 0.5, DEFAULT_CAMERA_MOVE_TIME = 0.45;
 
 } // namespace
 
@@ -139,7 +139,7 @@ void LiveOpMap::updateProgress()
 void LiveOpMap::onResize()
 {
     Tweens::current().stop(*this); // the camera is moving to a position that is no longer right
-    moveCamera(_center, false, 0);
+    moveCamera(_cameraCenter, false, 0);
     if (character)
         character->onMapMoved();
 }
@@ -210,13 +210,13 @@ double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
 {
     // Distances on the display stage. The distance from the usual position, divided by `DISTANCE_DIVISOR`, is added to
     // the hidden share, so that a small advantage doesn't move the map far.
-    constexpr double SEARCH_STEP = 8, MAX_DISTANCE = 160, DISTANCE_DIVISOR = 400;
+    constexpr double CAMERA_SEARCH_STEP = 8, MAX_CAMERA_DISTANCE = 160, DISTANCE_DIVISOR = 400;
     const std::vector<Rect> covers = LiveOpMapScreen::coveredAreas();
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
     const double usual = onGround(place.y);
     double best = usual, least = cameraPenaltyAt({place.x, usual}, window, covers);
-    for (double away = SEARCH_STEP; away <= MAX_DISTANCE; away += SEARCH_STEP)
+    for (double away = CAMERA_SEARCH_STEP; away <= MAX_CAMERA_DISTANCE; away += CAMERA_SEARCH_STEP)
         for (const double way : {-away, away}) {
             const double y = onGround(usual + way / scaleX());
             if (const double cut = cameraPenaltyAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR;
@@ -232,7 +232,7 @@ double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
 /// or chest is cut off at the left or right edge.
 void LiveOpMap::moveCamera(Point place, bool tweened, double duration)
 {
-    _center = place;
+    _cameraCenter = place;
     auto* sheet = dynamic_cast<TouchSheet*>(parent());
     if (!sheet || !ground)
         return;
@@ -245,7 +245,8 @@ void LiveOpMap::moveCamera(Point place, bool tweened, double duration)
     place.y = findBestCameraY(place, window);
     sheet->scroll(window.center() - matrix() * place);
     if (tweened)
-        tweenFrom(*this, duration < 0 ? DEFAULT_MOVE_TIME : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);
+        tweenFrom(*this, duration < 0 ? DEFAULT_CAMERA_MOVE_TIME : duration, {.x = before.x, .y = before.y},
+                  Ease::cubicInOut);
 }
 
 void LiveOpMap::enableTouch()

@@ -62,7 +62,7 @@ protected:
 private:
     int _eventId = 0; // 0 if the map has to be built again
     std::unique_ptr<WonCoins> _coins = std::make_unique<WonCoins>();
-    Point _center; // the point that the camera was last told to show
+    Point _cameraCenter; // the point that the camera was last told to show
 
     void buildStage(const LiveOpVO& op);
     Rect levelsBounds() const;

@@ -17,14 +17,15 @@ constexpr int GOLD_FRAMES_MAX = 8;
 struct CartPosition {
     double x, y, scale;
 };
-constexpr CartPosition START_POSITION{-1140, 2383, 1.87}, WAITING_POSITION{200, 1593, 1}, END_POSITION{805, 1438, 0.18};
+constexpr CartPosition CART_START_POSITION{-1140, 2383, 1.87}, CART_WAITING_POSITION{200, 1593, 1},
+    CART_END_POSITION{805, 1438, 0.18};
 
 } // namespace
 
 void LiveOpMapCharacterCart::createCart()
 {
     _cart = container->addChild(make<Container>());
-    _cart->setPosition(WAITING_POSITION.x, WAITING_POSITION.y);
+    _cart->setPosition(CART_WAITING_POSITION.x, CART_WAITING_POSITION.y);
     DisplayUtil::addTouchAction(*_cart, {.onPress = [this](Point) { onPress(); }});
     _gold = _cart->addChild(AssetsManager::current().createClipOrEmpty("gold", category));
 }
@@ -78,9 +79,10 @@ void LiveOpMapCharacterCart::animateStart()
 {
     if (!_cart)
         createCart();
-    _cart->setPosition(START_POSITION.x, START_POSITION.y);
-    _cart->setScale(START_POSITION.scale);
-    tween(*_cart, 1, {.x = WAITING_POSITION.x, .y = WAITING_POSITION.y, .scale = WAITING_POSITION.scale}).after(1);
+    _cart->setPosition(CART_START_POSITION.x, CART_START_POSITION.y);
+    _cart->setScale(CART_START_POSITION.scale);
+    tween(*_cart, 1, {.x = CART_WAITING_POSITION.x, .y = CART_WAITING_POSITION.y, .scale = CART_WAITING_POSITION.scale})
+        .after(1);
 }
 
 void LiveOpMapCharacterCart::showProgress(int percent)
@@ -93,6 +95,6 @@ void LiveOpMapCharacterCart::showProgress(int percent)
 
 void LiveOpMapCharacterCart::moveToNextStage()
 {
-    tween(*_cart, 1, {.x = END_POSITION.x, .y = END_POSITION.y, .scale = END_POSITION.scale});
+    tween(*_cart, 1, {.x = CART_END_POSITION.x, .y = CART_END_POSITION.y, .scale = CART_END_POSITION.scale});
     tween(*_cart, 0.2, {.alpha = 0}).after(0.8);
 }

@@ -54,8 +54,8 @@ void LiveOpMapCharacterComplicated::flyToPos(Point target, int facing)
 
 std::string LiveOpMapCharacterComplicated::dialogueDirection() const
 {
-    constexpr double SIDE_MARGIN = 300, TOP_MARGIN = 400;
+    constexpr double BUBBLE_SIDE_MARGIN = 300, BUBBLE_TOP_MARGIN = 400;
     const Point onStage = vehicle->toGlobal({});
-    return std::string(onStage.x > AlignUtil::STAGE_WIDTH - SIDE_MARGIN ? "L" : "R") +
-           (onStage.y < TOP_MARGIN ? "B" : "T");
+    return std::string(onStage.x > AlignUtil::STAGE_WIDTH - BUBBLE_SIDE_MARGIN ? "L" : "R") +
+           (onStage.y < BUBBLE_TOP_MARGIN ? "B" : "T");
 }

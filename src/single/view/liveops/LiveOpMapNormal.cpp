@@ -32,13 +32,13 @@ void LiveOpMapNormal::createChildren(const LiveOpVO& op)
     constexpr Point LANTERN_PIVOT{86, 84}; // the lamp's foot in its picture
     _lanterns.clear();
     for (const LiveOpLevelVO* level : op.getLevelsForStage())
-        if (level->lantern) {
+        if (level->lanternPosition) {
             const Ref<Image> lantern = make<Image>(AssetsManager::current().getTexture("festivalLantern"));
             lantern->setTouchable(false);
             lantern->setVisible(level->id <= op.maxCompletedLevel());
             lantern->setPivot(LANTERN_PIVOT.x, LANTERN_PIVOT.y);
             lantern->setScale(LiveOpsMapLevel::SCALE);
-            lantern->setPosition(level->pos + *level->lantern);
+            lantern->setPosition(level->pos + *level->lanternPosition);
             _lanterns[level->id] = levelsLayer->addChild(lantern);
         }
     LiveOpMap::createChildren(op);
@@ -55,10 +55,10 @@ void LiveOpMapNormal::update(bool makeZoom, bool tweenedZoom)
 /// it.
 void LiveOpMapNormal::lightLanterns()
 {
-    constexpr double FADE_IN_TIME = 0.8;
+    constexpr double LANTERN_FADE_IN_TIME = 0.8;
     for (const auto& [id, lantern] : _lanterns)
         if (levelButton(id)->state() == LiveOpsMapLevel::PASSED && !lantern->isVisible()) {
             lantern->setVisible(true);
-            tweenFrom(*lantern, FADE_IN_TIME, {.alpha = 0});
+            tweenFrom(*lantern, LANTERN_FADE_IN_TIME, {.alpha = 0});
         }
 }

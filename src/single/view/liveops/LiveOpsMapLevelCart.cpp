@@ -14,8 +14,8 @@ struct RailPosition {
     double x, y, scale;
 };
 // The first position is in front, where the next level stands.
-constexpr RailPosition RAIL_POSITIONS[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}};
-constexpr RailPosition ENTRY_POSITION{850, 1400, 0.2}, EXIT_POSITION{249, 2190, 1.5};
+constexpr RailPosition LEVEL_POSITIONS_ON_RAIL[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}};
+constexpr RailPosition WAITING_LEVEL_POSITION{850, 1400, 0.2}, PASSED_LEVEL_POSITION{249, 2190, 1.5};
 constexpr double LEVEL_MOVE_TIME = 0.4;
 
 } // namespace
@@ -51,8 +51,10 @@ void LiveOpsMapLevelCart::setState(State state)
 
 void LiveOpsMapLevelCart::movePos(int slot, bool immediately)
 {
-    const bool isWaiting = slot > static_cast<int>(std::size(RAIL_POSITIONS)), isGone = slot < 0;
-    const RailPosition& to = isWaiting ? ENTRY_POSITION : slot < 1 ? EXIT_POSITION : RAIL_POSITIONS[slot - 1];
+    const bool isWaiting = slot > static_cast<int>(std::size(LEVEL_POSITIONS_ON_RAIL)), isGone = slot < 0;
+    const RailPosition& to = isWaiting  ? WAITING_LEVEL_POSITION
+                             : slot < 1 ? PASSED_LEVEL_POSITION
+                                        : LEVEL_POSITIONS_ON_RAIL[slot - 1];
     setTouchable(!isWaiting && !isGone);
     tween(*this, immediately || isWaiting ? 0 : LEVEL_MOVE_TIME,
           {.x = to.x, .y = to.y, .scale = to.scale, .alpha = isWaiting || isGone ? 0.0 : 1.0});

@@ -32,8 +32,8 @@ public:
     /// Rewards land on the leaf beside the number.
     Point flyingItemDestination(double /*height*/) const override
     {
-        constexpr Point LANDING_OFFSET{95, 40};
-        return fixedPos() + Point{Hop(*this).landingSide() * LANDING_OFFSET.x, LANDING_OFFSET.y};
+        constexpr Point GUIDE_LANDING_OFFSET{95, 40};
+        return fixedPos() + Point{Hop(*this).landingSide() * GUIDE_LANDING_OFFSET.x, GUIDE_LANDING_OFFSET.y};
     }
 
 private:

@@ -10,13 +10,13 @@
 namespace {
 
 // Seconds until the reward is at its highest point, until it also moves sideways, and in which it grows to full size.
-constexpr double RISE_TIME = 0.8, SIDEWAYS_DELAY = 0.25, GROW_TIME = 0.2;
+constexpr double RISE_TIME = 0.8, SIDEWAYS_DELAY = 0.25, REWARD_GROW_TIME = 0.2;
 
 } // namespace
 
 double Hop::fallTime() const
 {
-    return _source.isPoi() ? 1.1 : 0.8;
+    return _startNode.isPoi() ? 1.1 : 0.8;
 }
 
 double Hop::duration() const
@@ -28,12 +28,14 @@ Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest
 {
     // The height of the hop, above the middle between its start and end.
     constexpr double MIN_HOP_HEIGHT = 78, HOUSE_EXTRA_HEIGHT = 82, HEIGHT_VARIATION = 10;
-    constexpr double MIN_CLIMB = 10; // a smaller climb does not make the hop higher
+    constexpr double MIN_CLIMB_FOR_HIGHER_HOP = 10; // a smaller climb does not make the hop higher
     thing.setTouchable(false);
     AlignUtil::pivotCenter(&thing, false);
-    const Point from = _source.fixedPos(), end = rest.value_or(_source.flyingItemDestination(thing.height()));
+    const Point from = _startNode.fixedPos(), end = rest.value_or(_startNode.flyingItemDestination(thing.height()));
     const double scale = thing.scaleX(), climb = from.y - end.y;
-    const double least = MIN_HOP_HEIGHT + (_source.isPoi() ? HOUSE_EXTRA_HEIGHT : climb > MIN_CLIMB ? climb : 0);
+    const double least = MIN_HOP_HEIGHT + (_startNode.isPoi()                 ? HOUSE_EXTRA_HEIGHT
+                                           : climb > MIN_CLIMB_FOR_HIGHER_HOP ? climb
+                                                                              : 0);
     const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + HEIGHT_VARIATION);
     thing.setPosition(from);
     thing.setScale(0);
@@ -43,7 +45,7 @@ Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest
     tween(RISE_TIME, {.y = top}, Ease::cubicInOut).after(delay);
     tween(fallTime(), {.y = end.y}, Ease::bounceOut).after(delay + RISE_TIME);
     tween(RISE_TIME + fallTime(), {.x = end.x}, Ease::linear).after(delay + SIDEWAYS_DELAY);
-    tween(GROW_TIME, {.scale = scale}).after(delay + SIDEWAYS_DELAY).atStart([] {
+    tween(REWARD_GROW_TIME, {.scale = scale}).after(delay + SIDEWAYS_DELAY).atStart([] {
         SoundsManager::current().playSound("collectFlower1");
     });
     return end;
@@ -51,15 +53,21 @@ Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest
 
 int Hop::landingSide() const
 {
-    constexpr double MIN_EDGE_DISTANCE = 200; // closer to an edge of the display stage, only one side has room
-    const double x = _source.parent()->toGlobal(_source.fixedPos()).x;
-    return x < MIN_EDGE_DISTANCE || (x <= AlignUtil::STAGE_WIDTH - MIN_EDGE_DISTANCE && MathUtil::flipCoin()) ? 1 : -1;
+    constexpr double MIN_LANDING_TO_EDGE_DISTANCE =
+        200; // closer to an edge of the display stage, only one side has room
+    const double x = _startNode.parent()->toGlobal(_startNode.fixedPos()).x;
+    return x < MIN_LANDING_TO_EDGE_DISTANCE ||
+                   (x <= AlignUtil::STAGE_WIDTH - MIN_LANDING_TO_EDGE_DISTANCE && MathUtil::flipCoin())
+               ? 1
+               : -1;
 }
 
 Point Hop::randomLandingOffset(double height, int minDistance, int maxDistance) const
 {
-    constexpr double MIN_BOTTOM_DISTANCE = 150; // closer to the bottom of the display stage, rewards must land higher
-    const double y = _source.parent()->toGlobal(_source.fixedPos()).y;
-    const double fall = y < AlignUtil::STAGE_HEIGHT - MIN_BOTTOM_DISTANCE ? MathUtil::randomInt(-10, 10) : -height / 2;
+    constexpr double MIN_LANDING_TO_BOTTOM_DISTANCE =
+        150; // closer to the bottom of the display stage, rewards must land higher
+    const double y = _startNode.parent()->toGlobal(_startNode.fixedPos()).y;
+    const double fall =
+        y < AlignUtil::STAGE_HEIGHT - MIN_LANDING_TO_BOTTOM_DISTANCE ? MathUtil::randomInt(-10, 10) : -height / 2;
     return {static_cast<double>(landingSide() * MathUtil::randomInt(minDistance, maxDistance)), fall};
 }

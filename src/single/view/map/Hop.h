@@ -11,7 +11,7 @@ class IMapControl;
 /// it to its target.
 class Hop {
 public:
-    explicit Hop(const IMapControl& start) : _source(start) {}
+    explicit Hop(const IMapControl& start) : _startNode(start) {}
 
     double duration() const;
     /// Starts the animation after the delay. The reward lands at `rest`, or where the level or house puts its rewards.
@@ -24,7 +24,7 @@ public:
     Point randomLandingOffset(double height, int minDistance = 1, int maxDistance = 15) const;
 
 private:
-    const IMapControl& _source;
+    const IMapControl& _startNode;
 
     double fallTime() const;
 };

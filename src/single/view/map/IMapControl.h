@@ -22,7 +22,7 @@ public:
     /// Adds the parts that other views should not cover.
     virtual void addOccupiedAreas(OccupiedAreas& areas) const
     {
-        areas.add(visibleBounds(), OccupiedAreas::TEXT_WEIGHT, this);
+        areas.add(visibleBounds(), OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
     }
 
     /// The number of the level or house. Gates return their own number, treasures the number of their chest.

@@ -12,7 +12,7 @@
 #include "view/components/SmallPossibleItem.h"
 #include "view/game/LevelTooltipFrame.h"
 
-LevelToolTip::LevelToolTip(int levelNo, const DisplayObject& level) : _levelNo(levelNo), _level(&level)
+LevelToolTip::LevelToolTip(int levelNo, const DisplayObject& level) : _levelNo(levelNo), _levelView(&level)
 {
     name = "levelToolTip";
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &LevelToolTip::createChildren);
@@ -67,8 +67,8 @@ void LevelToolTip::addScore(const Ref<LevelFriend>& score, const char* place)
 
 void LevelToolTip::pointAtLevel()
 {
-    if (_level)
-        _background->pointAt(_background->fromGlobal(_level->bounds(Context::stage()).center()));
+    if (_levelView)
+        _background->pointAt(_background->fromGlobal(_levelView->bounds(Context::stage()).center()));
 }
 
 void LevelToolTip::clear()

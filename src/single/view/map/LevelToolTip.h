@@ -11,7 +11,7 @@ public:
 
 private:
     const int _levelNo;
-    const Weak<const DisplayObject> _level;
+    const Weak<const DisplayObject> _levelView;
     Ref<ToolTipPlate> _background;
 
     void createChildren();

@@ -47,7 +47,7 @@ namespace {
 
 constexpr double TREASURE_PANEL_DELAY =
     1; // seconds in which the camera moves to a full treasure before its panel opens
-constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_DELAY = 0.4, ARROW_DELAY = 0.35;
+constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_CALLBACK_DELAY = 0.4, ARROW_RETURN_DELAY = 0.35;
 
 /// The texture of the background; white if it could not be loaded.
 Ref<Texture> backgroundTexture(int mapNo)
@@ -92,14 +92,14 @@ void Map::openWorld(int mapNo)
 
 Map::Map(int mapNo)
     : _mapNo(mapNo),
-      _ground(addChild(make<Image>(backgroundTexture(mapNo)))),
-      _container(addChild(make<Container>())),
-      _layer(_container->addChild(make<Container>()))
+      _backgroundPicture(addChild(make<Image>(backgroundTexture(mapNo)))),
+      _contentLayer(addChild(make<Container>())),
+      _nodesLayer(_contentLayer->addChild(make<Container>()))
 {
     TutorialsModel::registerOrigin("map", *this);
     createNodes();
     createWorldButtons();
-    _character = std::make_unique<MapCharacter>(*_container, mapNo);
+    _character = std::make_unique<MapCharacter>(*_contentLayer, mapNo);
 }
 
 Map::~Map() = default;
@@ -121,27 +121,27 @@ void Map::createNodes()
     const LevelsModel& levels = LevelsModel::current();
     for (const auto& [number, lock] : levels.locks())
         if (lock.map == _mapNo)
-            _locks[number] = _layer->addChildAt(make<MapLock>(lock), 0);
+            _locks[number] = _nodesLayer->addChildAt(make<MapLock>(lock), 0);
     for (const LevelVO* house : levels.pois())
         if (house->map == _mapNo && house->order == 1)
-            _pois[house->number] = _layer->addChild(make<MapLevelPoi>(*house));
+            _pois[house->number] = _nodesLayer->addChild(make<MapLevelPoi>(*house));
     for (const DecorVO& decor : levels.decorations()) {
         if (decor.map != _mapNo)
             continue;
         if (decor.zone != 0) {
-            _decorations.push_back(_layer->addChild(make<MapDecor>(decor)));
+            _decorations.push_back(_nodesLayer->addChild(make<MapDecor>(decor)));
         } else if (!_moreLevelsSign) {
-            _moreLevelsSign = _container->addChild(make<MoreLevels>());
+            _moreLevelsSign = _contentLayer->addChild(make<MoreLevels>());
             _moreLevelsSign->setPosition(decor.pos);
             _moreLevelsSign->setVisible(false);
         }
     }
     for (const auto& [number, level] : levels.levels())
         if (level.map == _mapNo && level.mode == LevelVO::NORMAL)
-            _levels[number] = _layer->addChild(make<MapLevel>(level));
+            _levels[number] = _nodesLayer->addChild(make<MapLevel>(level));
     for (const ChestVO& chest : levels.chests())
         if (chest.map == _mapNo)
-            _chests[chest.chestNo] = _layer->addChild(make<MapChest>(chest));
+            _chests[chest.chestNo] = _nodesLayer->addChild(make<MapChest>(chest));
 }
 
 void Map::createWorldButtons()
@@ -155,7 +155,7 @@ void Map::createWorldButtons()
 void Map::addWorldButton(const std::string& name, const std::string& texture, int mapNo)
 {
     const Ref<Button> button =
-        _container->addChild(Button::createButton(AssetsManager::current().getTexture(texture), [mapNo] {
+        _contentLayer->addChild(Button::createButton(AssetsManager::current().getTexture(texture), [mapNo] {
             forgetPosition();
             openWorld(mapNo);
         }));
@@ -199,7 +199,7 @@ int Map::lastLevelNo() const
 
 void Map::start(TouchSheet& sheet)
 {
-    _sheet = &sheet;
+    _touchSheet = &sheet;
     _camera = std::make_unique<MapCamera>(*this);
     _rewards = std::make_unique<MapRewards>(*this);
     _flow = std::make_unique<MapFlow>(*this);
@@ -291,14 +291,14 @@ void Map::update(bool makeZoom, bool tweenedZoom)
 void Map::placeParcelsAndFriends()
 {
     _occupiedAreas = std::make_unique<OccupiedAreas>(localBounds());
-    for (const Ref<DisplayObject>& child : _layer->children())
+    for (const Ref<DisplayObject>& child : _nodesLayer->children())
         if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && node->isVisible())
             node->addOccupiedAreas(*_occupiedAreas);
     for (const Rect& way : OccupiedAreas::worldButtonAreas(_mapNo))
-        _occupiedAreas->add(way, 3 * OccupiedAreas::TEXT_WEIGHT); // these buttons lie above everything else
+        _occupiedAreas->add(way, 3 * OccupiedAreas::TEXT_OVERLAP_WEIGHT); // these buttons lie above everything else
     // The guide would hide parcels and friends behind him.
     if (const IMapControl* place = _flow->getNextLevelForCharacter())
-        _occupiedAreas->add(_character->occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
+        _occupiedAreas->add(_character->occupiedAreaAt(*place), OccupiedAreas::TEXT_OVERLAP_WEIGHT);
     _merchant->placeParcels(*_occupiedAreas);
     if (const IMapControl* next = node(MapNextStep::nextLevelNo()))
         _occupiedAreas->add(_flow->arrowBoundsAt(*next), 1, next);
@@ -408,7 +408,7 @@ void Map::onFocusRequest(const MapEvent::Focus& event)
     const int completed = UserModel::current().maxCompletedLevel();
     const double delay = _camera->focus(node(completed + 1) ? completed + 1 : completed);
     if (event.then)
-        later(delay == 0 ? FOCUS_DELAY : FOCUS_DELAY + HIGHLIGHT_DELAY, event.then);
+        later(delay == 0 ? FOCUS_CALLBACK_DELAY : FOCUS_CALLBACK_DELAY + HIGHLIGHT_DELAY, event.then);
 }
 
 void Map::onHighlightRequest(const MapEvent::Highlight& event)
@@ -423,7 +423,7 @@ void Map::onHighlightRequest(const MapEvent::Highlight& event)
         return;
     removeHighlighting();
     _flow->hideArrow();
-    _sheet->enabled = false;
+    _touchSheet->enabled = false;
     _highlightedLevels = here;
     const double delay = _camera->focus(here);
     later(HIGHLIGHT_DELAY + delay, &Map::showHighlighting, here);
@@ -435,18 +435,18 @@ void Map::showHighlighting(const std::vector<int>& levelNos)
     for (const int levelNo : levelNos)
         nodes.push_back(node(levelNo));
     _levelsHighlighting = make<MapLevelsHighlighting>(nodes, [this] { removeHighlighting(); });
-    _sheet->parent()->addChild(_levelsHighlighting);
+    _touchSheet->parent()->addChild(_levelsHighlighting);
 }
 
 void Map::removeHighlighting()
 {
     const bool wasDark = isHighlightingLevels();
     cancelLater(&Map::showHighlighting);
-    _sheet->enabled = true;
+    _touchSheet->enabled = true;
     if (_levelsHighlighting)
         DisplayUtil::fade(*std::exchange(_levelsHighlighting, nullptr));
     if (wasDark)
-        later(ARROW_DELAY, [this] { _flow->restoreArrow(); });
+        later(ARROW_RETURN_DELAY, [this] { _flow->restoreArrow(); });
 }
 
 int Map::fullTreasureZone() const
@@ -474,7 +474,7 @@ void Map::checkFullTreasure()
         return _flow->onTreasuresOpened();
     }
     const MapChest* chest = this->chest(due);
-    const bool hasToMove = chest && _sheet->haveToMove(chest->pos());
+    const bool hasToMove = chest && _touchSheet->haveToMove(chest->pos());
     if (chest)
         _camera->zoomMap(chest->pos(), true);
     _isTreasureOpening = true;

@@ -63,9 +63,9 @@ public:
     void onResize();
 
     int mapNo() const { return _mapNo; }
-    TouchSheet& sheet() const { return *_sheet; }
+    TouchSheet& sheet() const { return *_touchSheet; }
     /// The layer of all levels, houses, gates and so on. Rewards fly in it, too.
-    Container& layer() const { return *_layer; }
+    Container& layer() const { return *_nodesLayer; }
     MapCamera& camera() const { return *_camera; }
     MapCharacter& character() const { return *_character; }
     MapFlow& flow() const { return *_flow; }
@@ -103,14 +103,14 @@ public:
     /// The bounds of the background alone, so that nothing else makes the map larger.
     Rect transformedBounds(const Matrix& space) const override
     {
-        return _ground->transformedBounds(space * _ground->matrix());
+        return _backgroundPicture->transformedBounds(space * _backgroundPicture->matrix());
     }
 
 private:
     const int _mapNo;
-    TouchSheet* _sheet = nullptr;
-    const Ref<Image> _ground;
-    const Ref<Container> _container, _layer;
+    TouchSheet* _touchSheet = nullptr;
+    const Ref<Image> _backgroundPicture;
+    const Ref<Container> _contentLayer, _nodesLayer;
     std::map<int, Ref<MapLevel>> _levels;
     std::map<int, Ref<MapLevelPoi>> _pois;
     std::map<int, Ref<MapLock>> _locks;

@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr double BOUNCE_DELAY = 0.1; // seconds between the arrow's appearance and its first bounce
+constexpr double ARROW_BOUNCE_DELAY = 0.1; // seconds between the arrow's appearance and its first bounce
 constexpr double BOUNCE_AREA_LENGTH = 150, BOUNCE_AREA_WIDTH = 92; // of the area in which the arrow bounces
 // A diagonal arrow needs a square of this size, which reaches beyond the arrow's tip.
 constexpr double DIAGONAL_AREA_SIZE = 165, DIAGONAL_AREA_OVERLAP = 30;
-constexpr double MIN_POSITION_CHANGE = 1; // the arrow stays where it is if it would move by less
+constexpr double MIN_ARROW_POSITION_CHANGE = 1; // the arrow stays where it is if it would move by less
 // The arrow usually comes from above. It comes from a side only if it covers less there by at least this share of its
 // area, and from below or from a corner only if by at least twice this share.
 constexpr double SIDE_PLACEMENT_PENALTY = 0.15;
@@ -40,7 +40,7 @@ void MapArrow::pointAt(int levelNo)
     const IMapControl* node = _map.node(levelNo);
     const std::optional<Placement> way = node ? findPlacement(*node) : std::nullopt;
     if (way && isShown() && levelNo == _levelNo &&
-        (way->bounds.center() - _bounds.center()).length() < MIN_POSITION_CHANGE)
+        (way->bounds.center() - _bounds.center()).length() < MIN_ARROW_POSITION_CHANGE)
         return; // showing the same arrow again would make it blink
     hide();
     _levelNo = levelNo;
@@ -49,7 +49,7 @@ void MapArrow::pointAt(int levelNo)
     _bounds = way->bounds;
     _picture = _map.layer().addChild(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way->tip,
-                               {.angle = MathUtil::degreesToRadians(way->angle), .delay = BOUNCE_DELAY}));
+                               {.angle = MathUtil::degreesToRadians(way->angle), .delay = ARROW_BOUNCE_DELAY}));
     _picture->name = "arrow";
     constexpr double HALF_TOUCH_AREA_SIZE = 24;
     const Point middle = _bounds.center();

@@ -23,7 +23,7 @@
 namespace {
 
 constexpr double TOUCH_DELAY_AFTER_MOVE = 0.5; // the map takes no taps for so many seconds after the camera has moved
-constexpr double FOCUS_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
+constexpr double CAMERA_MOVE_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
 Point clampPoint(Point from, Point least, Point most)
@@ -37,8 +37,9 @@ Point clampPoint(Point from, Point least, Point most)
 /// The sign without its rim, which may be covered or out of sight.
 Rect withoutRim(const Rect& sign)
 {
-    constexpr double RIM = 6;
-    return {sign.x + RIM, sign.y + RIM, sign.width - 2 * RIM, sign.height - 2 * RIM};
+    constexpr double SIGN_RIM_WIDTH = 6;
+    return {sign.x + SIGN_RIM_WIDTH, sign.y + SIGN_RIM_WIDTH, sign.width - 2 * SIGN_RIM_WIDTH,
+            sign.height - 2 * SIGN_RIM_WIDTH};
 }
 
 /// Whether this is the next level or one of its neighbours. Always true for treasures, houses and gates.
@@ -164,10 +165,10 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
     constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
-    constexpr double SEARCH_STEP = 32, MAX_DISTANCE = 480;
+    constexpr double CAMERA_SEARCH_STEP = 32, MAX_CAMERA_DISTANCE = 480;
     constexpr int SEARCH_DIRECTION_COUNT = 24;
-    constexpr double WHOLE_SIGN_GAIN = 0.2, DISTANCE_COST = 0.001,
-                     NEXT_LEVEL_GAIN = 1; // compared with a cut sign, which costs 1
+    // What makes a position of the camera better or worse. A sign that the edge of the screen cuts costs 1.
+    constexpr double WHOLE_SIGN_GAIN = 0.2, DISTANCE_COST = 0.001, NEXT_LEVEL_GAIN = 1;
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
@@ -185,7 +186,7 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     const Rect guide = _map.character().occupiedArea();
     const Window window = this->window();
     const Point usual = limitToBackground(withAll(node.pos() - Point{0, node.isPoi() ? HOUSE_SIGN_HEIGHT : 0}));
-    const double farthestSign = MAX_DISTANCE + Point{visibleArea().width, visibleArea().height}.length();
+    const double farthestSign = MAX_CAMERA_DISTANCE + Point{visibleArea().width, visibleArea().height}.length();
     struct Sign {
         Rect area;
         double weight;
@@ -210,7 +211,7 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     };
     Point best = usual;
     double least = cost(best);
-    for (double away = SEARCH_STEP; away <= MAX_DISTANCE; away += SEARCH_STEP)
+    for (double away = CAMERA_SEARCH_STEP; away <= MAX_CAMERA_DISTANCE; away += CAMERA_SEARCH_STEP)
         for (int direction = 0; direction < SEARCH_DIRECTION_COUNT; ++direction) {
             const double angle = 2 * std::numbers::pi * direction / SEARCH_DIRECTION_COUNT;
             const Point other = withAll(usual + Point{std::cos(angle), std::sin(angle)} * away);
@@ -250,7 +251,7 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
         return !hasRoom;
     });
     const Point view = findCenterFor(*first), place = levelNos.size() > 1 ? nearestCenterShowing(view, all) : view;
-    const double delay = tweened && _map.sheet().haveToMove(place) ? FOCUS_DELAY : 0;
+    const double delay = tweened && _map.sheet().haveToMove(place) ? CAMERA_MOVE_DELAY : 0;
     zoomMap(place, tweened, std::max(0.0, delay - MOVE_LEAD_TIME));
     return delay;
 }

@@ -25,11 +25,12 @@
 namespace {
 
 constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
-constexpr double CALLBACK_DELAY = 0.01;
+constexpr double ARRIVAL_CALLBACK_DELAY = 0.01;
 constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks so many seconds after his animation has ended
 constexpr double SPEECH_CHECK_INTERVAL = 0.1;        // seconds between two checks whether the guide may speak
-constexpr double MIN_SIDE_DISTANCE = 300, MIN_TOP_DISTANCE = 400; // no bubble fits between the guide and a closer edge
-constexpr int LAST_LEVEL_WITH_FUNNEL_REPORT = 50;
+constexpr double MIN_BUBBLE_SIDE_SPACE = 300,
+                 MIN_BUBBLE_TOP_SPACE = 400; // no bubble fits between the guide and a closer edge
+constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
 /// and tail, which would take taps from the level beside him.
@@ -39,8 +40,9 @@ public:
 
     Rect transformedBounds(const Matrix& space) const override
     {
-        constexpr Rect TOUCH_BOUNDS{-40, -115, 80, 110}; // relative to the guide's feet
-        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).boundsOf(TOUCH_BOUNDS) : Rect();
+        constexpr Rect GUIDE_TOUCH_BOUNDS{-40, -115, 80, 110}; // relative to the guide's feet
+        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).boundsOf(GUIDE_TOUCH_BOUNDS)
+                     : Rect();
     }
 
 private:
@@ -52,7 +54,7 @@ private:
 bool isBubbleVisible(const Rect& bubble, const MapCharacter::Obstacles& kept)
 {
     const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
-    return unite(bubble, kept.betweenBars) == kept.betweenBars && std::ranges::none_of(kept.areas, isHidden) &&
+    return unite(bubble, kept.areaBetweenBars) == kept.areaBetweenBars && std::ranges::none_of(kept.areas, isHidden) &&
            std::ranges::none_of(kept.buttons, isHidden);
 }
 
@@ -76,7 +78,7 @@ MapCharacter::~MapCharacter()
 
 void MapCharacter::clear()
 {
-    _callBack = {};
+    _arrivalCallback = {};
     removeAnimation();
     removeDialogue();
     state.clear();
@@ -192,8 +194,8 @@ void MapCharacter::onAnimationComplete()
 
 void MapCharacter::runCallBack()
 {
-    if (_callBack)
-        later(CALLBACK_DELAY, std::exchange(_callBack, nullptr));
+    if (_arrivalCallback)
+        later(ARRIVAL_CALLBACK_DELAY, std::exchange(_arrivalCallback, nullptr));
 }
 
 void MapCharacter::onPress()
@@ -269,7 +271,7 @@ void MapCharacter::reportArrival(int levelNo)
 
 void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
 {
-    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_FUNNEL_REPORT)
+    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_STATISTICS)
         return;
     if (*FunnelController::funnelPoiNo != 0)
         FunnelController::funnel(LangManager::current().setKeywords(poiStep, *FunnelController::funnelPoiNo));
@@ -357,14 +359,14 @@ void MapCharacter::createBubble(const BubblePlacement& hold)
 std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
 {
     constexpr Rect GUIDE_BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
-    constexpr double SEARCH_STEP = 8, MAX_TIP_DISTANCE = 144;
+    constexpr double BUBBLE_SEARCH_STEP = 8, MAX_BUBBLE_TIP_DISTANCE = 144;
     // The last two are below the guide's feet.
     const BubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
                                      {"RB", 0, {-50, 113}}};
     Obstacles kept = findObstacles ? findObstacles() : Obstacles();
     kept.areas.push_back(clip->matrixTo(&Context::stage()).boundsOf(GUIDE_BODY_AREA));
     std::optional<BubblePlacement> best;
-    double least = MAX_TIP_DISTANCE;
+    double least = MAX_BUBBLE_TIP_DISTANCE;
     for (const BubblePlacement& hold : holds) {
         createBubble(hold);
         const Rect usual = dialogue->bounds(Context::stage());
@@ -372,14 +374,14 @@ std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
         const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
             off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
-            for (double slide = 0; slide <= Dialogue::MAX_BUBBLE_OFFSET; slide += SEARCH_STEP) {
+            for (double slide = 0; slide <= Dialogue::MAX_BUBBLE_OFFSET; slide += BUBBLE_SEARCH_STEP) {
                 const Point moved = (away - aside * slide) * size;
                 if (isBubbleVisible({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
                     return slide;
             }
             return {};
         };
-        for (double away = 0; away < least; away += SEARCH_STEP)
+        for (double away = 0; away < least; away += BUBBLE_SEARCH_STEP)
             for (const Point way : {(aside + off) * (std::numbers::sqrt2 / 2), aside, off})
                 if (const std::optional<double> slide = freeSlide(way * away)) {
                     least = away;
@@ -409,7 +411,7 @@ void MapCharacter::removeDialogue()
 std::string MapCharacter::dialogueDirection() const
 {
     const Point onStage = clip->toGlobal({});
-    const bool isLeft =
-        onStage.x > AlignUtil::STAGE_WIDTH - MIN_SIDE_DISTANCE || (onStage.x >= MIN_SIDE_DISTANCE && direction > 0);
-    return std::string(isLeft ? "L" : "R") + (onStage.y < MIN_TOP_DISTANCE ? "B" : "T");
+    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - MIN_BUBBLE_SIDE_SPACE ||
+                        (onStage.x >= MIN_BUBBLE_SIDE_SPACE && direction > 0);
+    return std::string(isLeft ? "L" : "R") + (onStage.y < MIN_BUBBLE_TOP_SPACE ? "B" : "T");
 }

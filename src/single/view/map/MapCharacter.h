@@ -46,9 +46,9 @@ public:
     virtual double flyDuration() const { return FLY_DURATION; }
 
     /// Areas on the display stage that a speech bubble must not cover (`areas`), or that would cover the bubble
-    /// (`buttons`). The bubble has to be in the area `betweenBars`.
+    /// (`buttons`). The bubble has to be in the area `areaBetweenBars`.
     struct Obstacles {
-        Rect betweenBars;
+        Rect areaBetweenBars;
         std::vector<Rect> areas = {}, buttons = {};
     };
     std::function<Obstacles()> findObstacles;
@@ -91,14 +91,14 @@ protected:
     /// The side of the guide on which a speech bubble normally has room, in the two letters that `Dialogue` takes.
     virtual std::string dialogueDirection() const;
     void removeDialogue();
-    void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
+    void setCallBack(Callback callBack) { _arrivalCallback = std::move(callBack); }
     /// Runs the callback after a very short delay, and only once.
     void runCallBack();
     /// Called when the player touches the guide: he shakes and says something.
     void onPress();
 
 private:
-    Callback _callBack;
+    Callback _arrivalCallback;
     double _dialogueDelay = 0;
 
     static Rect guideAreaAt(Point feet);

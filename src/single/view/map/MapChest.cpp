@@ -20,12 +20,12 @@ namespace {
 constexpr double CHEST_FADE_TIME = 0.3;
 constexpr double KEY_SPACING = 7; // distance between the positions from which several keys start
 // Seconds in which each key fades in, between the starts of two keys, and of each key's flight.
-constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1;
+constexpr double KEY_FADE_IN_TIME = 0.1, DELAY_BETWEEN_KEYS = 0.2, KEY_FLIGHT_TIME = 1;
 // When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
 constexpr double TRAIL_START_DELAY = 0.2, TRAIL_END_DELAY = 0.6, TRAIL_CHANCE = 0.25;
 // The next chest falls into its place and hops there. In seconds, pixels and degrees.
-constexpr double CHEST_FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5;
-constexpr double HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, END_DELAY = 1;
+constexpr double CHEST_FALL_TIME = 0.7, CHEST_HOP_TIME = 0.2, CHEST_HOP_HEIGHT = 25, CHEST_HOP_ROTATION = 5;
+constexpr double CHEST_HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, END_DELAY = 1;
 
 } // namespace
 
@@ -50,7 +50,7 @@ void MapChest::update(int keysUnderWay)
 bool MapChest::updateCurrentChest()
 {
     const ZoneTreasureLevelVO* chest = TreasuresModel::current().getTreasureByZoneAndKeys(_zone, collectedKeys());
-    _level = chest ? chest->level : 0;
+    _chestNo = chest ? chest->level : 0;
     _neededKeys = chest ? chest->keys : 0;
     return chest;
 }
@@ -66,8 +66,8 @@ void MapChest::createChildren()
     _pedestal->setLooping(false);
     _pedestal->jumpAndStop(_pedestal->frameCount());
     LayoutManager::position(_pedestal.get(), "MapChest.support");
-    _info = addChild(make<Container>());
-    const LayoutParts parts(*_info, "MapChest");
+    _keyCounter = addChild(make<Container>());
+    const LayoutParts parts(*_keyCounter, "MapChest");
     _key = parts.image("key", "mapChestKey");
     _txtKeys = parts.text("txtKeys", "");
     DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
@@ -79,7 +79,7 @@ void MapChest::showChest()
         createChildren();
     if (_chest)
         _chest->dispose();
-    const std::string no = std::to_string(_level);
+    const std::string no = std::to_string(_chestNo);
     _chest = addChildAt(make<Image>(AssetsManager::current().getTexture("mapChest" + no)), 1);
     LayoutManager::position(_chest.get(), "MapChest.chest" + no);
     AlignUtil::pivotCenter(_chest.get());
@@ -93,7 +93,7 @@ void MapChest::showKeyCount(int keys)
 
 bool MapChest::shouldBeAwarded() const
 {
-    return isActive() && TreasuresModel::current().shouldBeAwarded(_zone, _level);
+    return isActive() && TreasuresModel::current().shouldBeAwarded(_zone, _chestNo);
 }
 
 void MapChest::onTap() const
@@ -111,7 +111,7 @@ void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::strin
         return item->dispose();
     const Rect seen = item->bounds();
     for (int i = 0; i < lastAmount; ++i)
-        flyKey({seen.x + KEY_SPACING * i, seen.y}, item->scaleX(), delay + KEY_INTERVAL * i, onLanded);
+        flyKey({seen.x + KEY_SPACING * i, seen.y}, item->scaleX(), delay + DELAY_BETWEEN_KEYS * i, onLanded);
     later(KEY_FADE_IN_TIME, [item] { item->dispose(); }); // the first key covers the icon by now
 }
 
@@ -150,7 +150,7 @@ void MapChest::startNextLevel(std::function<void()> then)
     updateCurrentChest();
     if (isActive()) {
         tween(*_chest, CHEST_FADE_TIME, {.alpha = 0});
-        tween(*_info, CHEST_FADE_TIME, {.alpha = 0});
+        tween(*_keyCounter, CHEST_FADE_TIME, {.alpha = 0});
         later(CHEST_FADE_TIME, &MapChest::dropNextChest, std::move(then));
     } else {
         tween(*this, CHEST_FADE_TIME, {.alpha = 0}).then([this, then = std::move(then)] {
@@ -166,8 +166,8 @@ void MapChest::dropNextChest(const std::function<void()>& then)
 {
     showChest();
     showKeyCount(collectedKeys());
-    _info->setVisible(false);
-    _info->setAlpha(1);
+    _keyCounter->setVisible(false);
+    _keyCounter->setAlpha(1);
     SoundsManager::current().playSound("useBombHelper");
     const double height = AlignUtil::STAGE_HEIGHT;
     tweenFrom(*_chest, CHEST_FALL_TIME, {.y = _chest->y() - height}, Ease::cubicIn);
@@ -179,19 +179,20 @@ void MapChest::onDropped(const std::function<void()>& then)
     SoundsManager& sounds = SoundsManager::current();
     sounds.playSound("useHummer");
     _pedestal->playFrom(1);
-    tween(*_chest, HOP_TIME, {.y = _chest->y() - HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(HOP_ROTATION)})
+    tween(*_chest, CHEST_HOP_TIME,
+          {.y = _chest->y() - CHEST_HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(CHEST_HOP_ROTATION)})
         .repeat(1)
         .alternatingDirection();
-    tween(*_chest, HOP_TIME, {.scale = HOP_SCALE})
-        .after(HOP_TIME / 2)
+    tween(*_chest, CHEST_HOP_TIME, {.scale = CHEST_HOP_SCALE})
+        .after(CHEST_HOP_TIME / 2)
         .repeat(1)
         .alternatingDirection()
         .atStart([&sounds] { sounds.playSound("ebound"); });
     later(_pedestal->frameCount() / _pedestal->frameRate(), [this, then] {
-        _info->setVisible(true);
-        const Point middle = _info->bounds().center();
-        tweenFrom(*_info, KEY_COUNTER_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut)
-            .after(HOP_TIME);
+        _keyCounter->setVisible(true);
+        const Point middle = _keyCounter->bounds().center();
+        tweenFrom(*_keyCounter, KEY_COUNTER_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut)
+            .after(CHEST_HOP_TIME);
         later(KEY_COUNTER_GROW_TIME + END_DELAY, [then] {
             if (then)
                 then();

@@ -17,7 +17,7 @@ public:
     /// Updates the chest from the player record. Keys that are still on their way to the chest are not counted yet.
     void update(int keysUnderWay = 0);
     /// The chest is visible and counts keys.
-    bool isActive() const { return _level != 0 && isVisible(); }
+    bool isActive() const { return _chestNo != 0 && isVisible(); }
     /// The chest is full and was not opened yet.
     bool shouldBeAwarded() const;
     /// Called after the player has opened the chest. Replaces it by the next one.
@@ -26,8 +26,8 @@ public:
     /// The picture that the reward panel replaces by its own, larger one.
     DisplayObject* chestView() const { return _chest.get(); }
 
-    Rect signBounds() const override { return isActive() ? _info->bounds(*parent()) : Rect(); }
-    int levelNo() const override { return _level; }
+    Rect signBounds() const override { return isActive() ? _keyCounter->bounds(*parent()) : Rect(); }
+    int levelNo() const override { return _chestNo; }
     int zone() const override { return _zone; }
     /// Flies `lastAmount` keys into the chest. `onLanded` is called for each of them.
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
@@ -36,12 +36,12 @@ public:
 
 private:
     const int _zone;
-    int _level = 0; // which of the zone's chests is shown, from 1; 0 for none
+    int _chestNo = 0; // which of the zone's chests is shown, from 1; 0 for none
     int _neededKeys = 0;
     int _shownKeys = 0;
     Ref<Clip> _pedestal;
     Ref<Image> _chest;
-    Ref<Container> _info; // the picture of a key and the number of keys
+    Ref<Container> _keyCounter; // the picture of a key and the number of keys
     Ref<Image> _key;
     Ref<TextField> _txtKeys;
 

@@ -34,8 +34,8 @@ namespace {
 
 constexpr double IDLE_CHECK_INTERVAL =
     0.1; // seconds between two checks whether a panel, tutorial or animation has ended
-constexpr double TUTORIAL_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
-constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, BOUNCE_DELAY = 0.1;
+constexpr double TUTORIAL_START_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
+constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, ARROW_BOUNCE_DELAY = 0.1;
 
 bool isStartPanelOpen()
 {
@@ -107,7 +107,7 @@ void MapFlow::onMapStable(const MapEvent::Level& event)
     if (isFree && (isWon || isReturn) && showNextStep(event.levelNo))
         return restoreArrow();
     if (_map.camera().updateZoom(true, TutorialsModel::findTutorialByTrigger("returnToMap")))
-        later(TUTORIAL_DELAY, &MapFlow::startTutorialOrShowArrow);
+        later(TUTORIAL_START_DELAY, &MapFlow::startTutorialOrShowArrow);
     else
         startTutorialOrShowArrow();
 }
@@ -392,7 +392,7 @@ void MapFlow::showEglArrow()
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
                                isAslant ? Point{place.x, place.y} + ARROW_CORNER_OFFSET
                                         : Point{place.center().x, place.y},
-                               {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = BOUNCE_DELAY}),
+                               {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = ARROW_BOUNCE_DELAY}),
         screen.indexOf(_map.sheet()).value_or(0) + 1);
     _eglArrow->name = "eglArrow";
 }

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr double FRIEND_SPACING = 5; // how far each friend is visible behind the one in front of him
-constexpr double SPREAD_TIME = 0.7;
+constexpr double FRIENDS_SPREAD_TIME = 0.7;
 
 } // namespace
 
@@ -48,8 +48,8 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas
 /// his picture, so that it is clear to which level he belongs.
 Point MapFriends::findFreePosition(OccupiedAreas& areas) const
 {
-    constexpr Rect PICTURE_AREA{4, 4, 112, 76};     // the picture of a friend, with the heart at its right side
-    constexpr Rect PICTURE_TIP_AREA{1, 51, 90, 90}; // the area around the tip of the picture
+    constexpr Rect FRIEND_PICTURE_AREA{4, 4, 112, 76};     // the picture of a friend, with the heart at its right side
+    constexpr Rect FRIEND_PICTURE_TIP_AREA{1, 51, 90, 90}; // the area around the tip of the picture
     constexpr double DISTANCE_PENALTY = 0.004, MIN_Y = -144, MAX_Y = 36, Y_STEP = 18, X_STEP = 41;
     const Point beside = LayoutManager::askPoint("MapLevel.friend"),
                 usual = _isAtCurrentLevel ? beside : LayoutManager::askPoint("MapLevel.myself");
@@ -59,22 +59,22 @@ Point MapFriends::findFreePosition(OccupiedAreas& areas) const
     };
     std::vector<Point> corners{usual};
     for (double y = MIN_Y; y <= MAX_Y; y += Y_STEP)
-        for (double x = beside.x; x >= -PICTURE_AREA.right() - beside.x; x -= X_STEP)
+        for (double x = beside.x; x >= -FRIEND_PICTURE_AREA.right() - beside.x; x -= X_STEP)
             corners.push_back({x, y});
     Point place;
     double least = std::numeric_limits<double>::max();
     for (const Point corner : corners) {
-        const double odd = DISTANCE_PENALTY * (corner + PICTURE_TIP_AREA.center()).length();
+        const double odd = DISTANCE_PENALTY * (corner + FRIEND_PICTURE_TIP_AREA.center()).length();
         if (odd >= least)
             continue;
-        const double all = odd + areas.overlapAt(roomAt(PICTURE_AREA, corner)) +
-                           areas.overlapAt(roomAt(PICTURE_TIP_AREA, corner), parent());
+        const double all = odd + areas.overlapAt(roomAt(FRIEND_PICTURE_AREA, corner)) +
+                           areas.overlapAt(roomAt(FRIEND_PICTURE_TIP_AREA, corner), parent());
         if (all < least) {
             least = all;
             place = corner;
         }
     }
-    areas.add(roomAt(PICTURE_AREA, place));
+    areas.add(roomAt(FRIEND_PICTURE_AREA, place));
     return place;
 }
 
@@ -96,5 +96,5 @@ void MapFriends::toggleSpread()
     const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
     int step = _isAtCurrentLevel ? 1 : 0;
     for (const Ref<MapFriend>& one : _friends)
-        tween(*one, SPREAD_TIME, {.x = one->targetPos.x + shift * step++}, Ease::cubicIn);
+        tween(*one, FRIENDS_SPREAD_TIME, {.x = one->targetPos.x + shift * step++}, Ease::cubicIn);
 }

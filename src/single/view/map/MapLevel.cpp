@@ -35,11 +35,11 @@ MapLevel::MapLevel(const LevelVO& level)
       _characterOffset{static_cast<double>(level.chrOffsetX), static_cast<double>(level.chrOffsetY)},
       _prizeOffset{static_cast<double>(level.prOffsetX), static_cast<double>(level.prOffsetY)},
       _characterDir(level.chrDir),
-      _view(make<Container>()),
-      _picture(_view->addChild(make<Image>())),
-      _number(_view->addChild(make<TextField>(0, 0, std::to_string(_levelNo)))),
-      _button(addChild(make<HitAreaButton>(_view, "mapLevel", 1))),
-      _info(addChild(make<Container>()))
+      _pictureAndNumber(make<Container>()),
+      _picture(_pictureAndNumber->addChild(make<Image>())),
+      _txtLevelNo(_pictureAndNumber->addChild(make<TextField>(0, 0, std::to_string(_levelNo)))),
+      _button(addChild(make<HitAreaButton>(_pictureAndNumber, "mapLevel", 1))),
+      _starsAndKeys(addChild(make<Container>()))
 {
     name = "level" + std::to_string(_levelNo);
     _button->setAction([this] { onTap(); });
@@ -47,8 +47,8 @@ MapLevel::MapLevel(const LevelVO& level)
         make<LevelToolTip>(_levelNo, *_button), *_button,
         {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = TOOLTIP_OFFSET});
 
-    _info->setTouchable(false);
-    const LayoutParts parts(*_info, "MapLevel");
+    _starsAndKeys->setTouchable(false);
+    const LayoutParts parts(*_starsAndKeys, "MapLevel");
     for (size_t i = 0; i < 3; ++i) {
         const std::string no = std::to_string(i + 1);
         _stars[i] = parts.image("star" + no, "emptyLevelStar");
@@ -80,7 +80,7 @@ void MapLevel::setCurrent(bool isCurrent)
         setAppearance(isCurrent ? "Current" : "Passed");
     const bool isPromise = isCurrent && _levelNo == UserModel::lastReleasedLevel() + 1;
     _button->setVisible(!isPromise);
-    _info->setVisible(!isPromise);
+    _starsAndKeys->setVisible(!isPromise);
     if (isPromise && !_moreLevelsSign) {
         _moreLevelsSign = addChild(make<MoreLevels>());
         LayoutManager::position(_moreLevelsSign.get(), "MapLevel.moreLevels");
@@ -96,7 +96,7 @@ void MapLevel::setAppearance(const std::string& look)
 {
     const std::string key = "MapLevel.levelButton" + look;
     _picture->setTexture(AssetsManager::current().getTexture("mapLevel" + look));
-    TextStyle::applyStyle(*_number, LayoutManager::askStyle(key + ".label"));
+    TextStyle::applyStyle(*_txtLevelNo, LayoutManager::askStyle(key + ".label"));
     LayoutManager::position(_button.get(), key);
 }
 
@@ -132,7 +132,7 @@ Rect MapLevel::signBounds() const
 {
     Rect sign = visibleBounds();
     for (const Ref<DisplayObject>& child : children())
-        if (child != _button && child != _info && child->isVisible() && !child->bounds().isEmpty())
+        if (child != _button && child != _starsAndKeys && child->isVisible() && !child->bounds().isEmpty())
             sign = unite(sign, matrix().boundsOf(child->bounds()));
     return sign;
 }
@@ -147,7 +147,7 @@ void MapLevel::addOccupiedAreas(OccupiedAreas& areas) const
 {
     IMapControl::addOccupiedAreas(areas);
     if (_isCurrent)
-        areas.add(numberBounds(), 3 * OccupiedAreas::TEXT_WEIGHT, this);
+        areas.add(numberBounds(), 3 * OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
 }
 
 void MapLevel::onTap() const
@@ -185,7 +185,7 @@ double MapLevel::finishItemsFlying()
 /// The area around the button that tutorials leave lit, on the display stage.
 Rect MapLevel::tutorialBounds() const
 {
-    const double zoom = TouchSheet::SCALE, width = _view->width(), height = _view->height();
+    const double zoom = TouchSheet::SCALE, width = _pictureAndNumber->width(), height = _pictureAndNumber->height();
     const Point corner = parent() ? parent()->toGlobal(position() - Point{width / 2, height / 2}) : Point();
     return {corner.x - 12 * zoom, corner.y - 25 * zoom, (width + 24) * zoom, height * zoom + 12};
 }

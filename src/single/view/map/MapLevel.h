@@ -54,11 +54,11 @@ private:
     const Point _characterOffset, _prizeOffset;
     const int _characterDir;
 
-    Ref<Container> _view; // the button's picture and its number
+    Ref<Container> _pictureAndNumber; // the button's picture and its number
     Ref<Image> _picture;
-    Ref<TextField> _number;
+    Ref<TextField> _txtLevelNo;
     Ref<HitAreaButton> _button;
-    Ref<Container> _info;
+    Ref<Container> _starsAndKeys;
     std::array<Ref<Image>, 3> _stars, _keys;
     Ref<MapFriends> _friends;
     bool _isCurrent = true; // so that the first `setCurrent(false)` sets the pictures

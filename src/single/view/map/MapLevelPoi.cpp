@@ -107,7 +107,7 @@ void MapLevelPoi::updateTextToolTip()
     const bool isLocked = _state == State::LOCKED;
     ToolTipManager::current().assignToolTip(isLocked ? lockedText()
                                                      : LangManager::current().getLang("tooltip_poi_empty"),
-                                            *button, {}, {.offset = TEXT_OFFSET, .showsOnTap = isLocked});
+                                            *button, {}, {.offset = FINGER_TO_TOOLTIP_OFFSET, .showsOnTap = isLocked});
 }
 
 /// The name of the house, and the level that unlocks it if that level is released.
@@ -120,8 +120,6 @@ std::string MapLevelPoi::lockedText() const
         return name;
     return name + "\n" + texts.getLang("tooltip_unlockHelper", lock->minLevel);
 }
-
-// ---- taps
 
 void MapLevelPoi::onTap()
 {
@@ -220,7 +218,7 @@ void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::st
     slot->setFixRequiredValue(-lastAmount);
     if (!slot->solved()) {
         _shouldBreakLock = true;
-        _itemTargets->setShowLock(true);
+        _itemTargets->setLockVisible(true);
     }
     flyInto(item, *slot, "SmallUnlockPoiItem.icon", ITEM_FLIGHT_TIME, delay, [slot = Weak(slot), onLanded] {
         if (slot)

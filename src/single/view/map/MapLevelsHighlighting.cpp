@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr double FADE_TIME = 0.3, DARKNESS = 0.5;
+constexpr double OVERLAY_FADE_TIME = 0.3, OVERLAY_ALPHA = 0.5;
 constexpr int TAPS_TO_CLOSE = 2;
 constexpr double HIGHLIGHT_EXTRA_HEIGHT = 10, HIGHLIGHT_TOP_MARGIN = 2;
 
@@ -50,9 +50,9 @@ void placeMessageBeside(const std::vector<Rect>& lit, DisplayObject& message)
 /// Whether the message covers too much of a node's lit areas. Such a node stays dark.
 bool coversTooMuchOf(const DisplayObject& message, const std::vector<BubbleVO>& lights)
 {
-    constexpr double MAX_COVERED_SHARE = 0.1;
+    constexpr double MAX_COVERED_HIGHLIGHT_SHARE = 0.1;
     return std::ranges::any_of(lights, [area = message.bounds()](const BubbleVO& light) {
-        return intersect(light.bounds, area).area() > MAX_COVERED_SHARE * light.bounds.area();
+        return intersect(light.bounds, area).area() > MAX_COVERED_HIGHLIGHT_SHARE * light.bounds.area();
     });
 }
 
@@ -64,7 +64,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     const Value config = Context::config(), alpha = config["LOOK_FOR_ITEM_HIGHLIGHT_ALPHA"],
                 taps = config["LOOK_FOR_ITEM_HIGHLIGHT_CLICKS_CLOSE"];
     _tapsLeft = taps ? static_cast<int>(taps.integer()) : TAPS_TO_CLOSE;
-    const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha.isNone() ? DARKNESS : alpha.number()));
+    const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha.isNone() ? OVERLAY_ALPHA : alpha.number()));
     std::vector<std::vector<BubbleVO>> lights;
     std::vector<Rect> lit;
     for (IMapControl* node : mapControls)
@@ -86,7 +86,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
                 screen->bubbles.push_back(bubble);
             }
         }
-    tweenFrom(*this, FADE_TIME, {.alpha = 0});
+    tweenFrom(*this, OVERLAY_FADE_TIME, {.alpha = 0});
     DisplayUtil::addTouchAction(*screen, {.onPress = [this, removeCall = std::move(removeCall)](Point) {
         if (--_tapsLeft <= 0)
             removeCall();

@@ -100,12 +100,12 @@ void MapLock::updateToolTip()
     tips.clearToolTip(*button);
     if (isOpened())
         return tips.assignToolTip(LangManager::current().getLang("tooltip_gate_unlocked"), *button, {},
-                                  {.offset = TEXT_OFFSET});
+                                  {.offset = FINGER_TO_TOOLTIP_OFFSET});
     const Ref<GateToolTip> keys = make<GateToolTip>(_lockNo, button.get());
     keys->update();
     tips.assignCustomToolTip(keys, *button,
                              {.align = std::string(AlignUtil::ALIGN_CENTER_TOP),
-                              .offset = TEXT_OFFSET,
+                              .offset = FINGER_TO_TOOLTIP_OFFSET,
                               .showsOnTap = _state == State::CLOSED});
 }
 

@@ -63,7 +63,7 @@ void MapMerchant::update()
         else
             addParcel(*level, parcel);
     }
-    _hadFirstUpdate = true;
+    _wasMapUpdated = true;
 }
 
 void MapMerchant::placeParcels(OccupiedAreas& areas)
@@ -82,8 +82,8 @@ void MapMerchant::placeParcels(OccupiedAreas& areas)
 /// parcel's own level, and not where the guide will stand.
 Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
 {
-    constexpr double MAX_PARCEL_OVERLAP = 0.2, MAX_HIDDEN_SHARE = 0.4, SEARCH_STEP = 8, MAX_DISTANCE = 64,
-                     DISTANCE_DIVISOR = 120, MARGIN = 12;
+    constexpr double MAX_OVERLAP_WITH_OBJECTS = 0.2, MAX_OVERLAP_WITH_OWN_LEVEL = 0.4, PARCEL_SEARCH_STEP = 8,
+                     MAX_DISTANCE = 64, DISTANCE_DIVISOR = 120, MARGIN = 12;
     const MapLevel& level = *_map.levels().at(levelNo);
     const Point usual = level.prizePos();
     const auto roomAt = [&, box = _parcels.at(levelNo)->boxBounds()](Point place) {
@@ -99,16 +99,16 @@ Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
         });
     };
     const Rect own = roomAt(usual);
-    if (areas.overlapAt(own, &level) <= MAX_PARCEL_OVERLAP &&
-        intersect(own, level.visibleBounds()).area() <= MAX_HIDDEN_SHARE * own.area())
+    if (areas.overlapAt(own, &level) <= MAX_OVERLAP_WITH_OBJECTS &&
+        intersect(own, level.visibleBounds()).area() <= MAX_OVERLAP_WITH_OWN_LEVEL * own.area())
         return usual;
     for (const int near : {levelNo - 1, levelNo})
         if (const IMapControl* place = _map.node(near))
-            areas.add(_map.character().occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
+            areas.add(_map.character().occupiedAreaAt(*place), OccupiedAreas::TEXT_OVERLAP_WEIGHT);
     Point best = usual;
     double least = areas.overlapAt(roomAt(usual));
-    for (double x = -MAX_DISTANCE; x <= MAX_DISTANCE; x += SEARCH_STEP)
-        for (double y = -MAX_DISTANCE; y <= MAX_DISTANCE; y += SEARCH_STEP) {
+    for (double x = -MAX_DISTANCE; x <= MAX_DISTANCE; x += PARCEL_SEARCH_STEP)
+        for (double y = -MAX_DISTANCE; y <= MAX_DISTANCE; y += PARCEL_SEARCH_STEP) {
             const Rect area = roomAt(usual + Point{x, y});
             const double all = areas.overlapAt(area) + Point{x, y}.length() / DISTANCE_DIVISOR;
             if (all >= least || !isBeside(area))
@@ -144,7 +144,7 @@ void MapMerchant::addParcel(MapLevel& level, int parcel)
     if (!gift) {
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(PARCEL_SCALE);
-        if (_hadFirstUpdate)
+        if (_wasMapUpdated)
             tweenFrom(*gift, FADE_IN_TIME, {.alpha = 0});
     }
     gift->setTakesLevelTaps(!canBePlayed);

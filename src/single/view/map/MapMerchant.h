@@ -31,7 +31,7 @@ private:
     std::map<int, Ref<MerchantGift>> _parcels; // by level
     std::map<int, Point> _parcelPositions;     // of the parcels, by level and relative to it
     int _openingParcelLevelNo = 0;             // the level whose parcel is being opened on a panel
-    bool _hadFirstUpdate = false;              // false until the first update; parcels that are added later fade in
+    bool _wasMapUpdated = false;               // false until the first update; parcels that are added later fade in
 
     int parcelNumber(int levelNo) const;
     Matrix parcelMatrix(int levelNo) const;

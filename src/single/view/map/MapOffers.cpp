@@ -39,14 +39,14 @@ MapOffers::MapOffers()
     : Group(TILE_LAYOUT, BUTTON_GAP),
       _offerButton(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
                               OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
-      _subscription(
+      _subscriptionButton(
           makeButton("subscriptionButton", "0", "tooltip_subscription", OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
       _specialSale(make<SpecialSaleBar>([this] { update(); })),
       _progressiveSale(make<ProgressiveSaleBar>([this] { update(); }))
 {
-    _subscriptionTimeUnit = LayoutParts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
+    _subscriptionTimeUnit = LayoutParts(*_subscriptionButton, "MapScreen").text("subscriptionButton.unit", "");
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onProductPaid);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
     listen(dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &MapOffers::update);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapOffers::update);
@@ -54,7 +54,7 @@ MapOffers::MapOffers()
     update();
 }
 
-void MapOffers::arrange(double maxHeight)
+void MapOffers::arrangeButtons(double maxHeight)
 {
     const double gap = AlignUtil::isLandscape() ? BUTTON_GAP_ON_WIDE_STAGE : BUTTON_GAP;
     setVerticalGap(gap);
@@ -69,7 +69,7 @@ bool MapOffers::isSubscriptionOffered()
            UserModel::current().maxCompletedLevel() < ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL;
 }
 
-void MapOffers::onPaid()
+void MapOffers::onProductPaid()
 {
     timer(100ms, &MapOffers::update); // `SetupMap::IS_BUYER`, which hides the offer, is set shortly after this event
 }
@@ -79,7 +79,7 @@ void MapOffers::update()
     const bool isSubscriber = SubscriptionModel::current().isActive();
     showTexts();
     const std::pair<Ref<DisplayObject>, bool> all[] = {{_offerButton, !isSubscriber && isSubscriptionOffered()},
-                                                       {_subscription, isSubscriber},
+                                                       {_subscriptionButton, isSubscriber},
                                                        {_specialSale, _specialSale->isVisible()},
                                                        {_progressiveSale, _progressiveSale->isVisible()}};
     size_t place = 0;
@@ -101,7 +101,8 @@ void MapOffers::showTexts()
     const std::string unit = subscription.timeLabel();
     // The countdown of the last hour has no unit and is wider than a number, so it stands below the coin.
     const std::string style = unit.empty() ? "clock" : "label";
-    _subscription->setLabelStyle(Button::UP_STATE, LayoutManager::askStyle("MapScreen.subscriptionButton." + style));
-    _subscription->setLabel(subscription.daysLeft());
+    _subscriptionButton->setLabelStyle(Button::UP_STATE,
+                                       LayoutManager::askStyle("MapScreen.subscriptionButton." + style));
+    _subscriptionButton->setLabel(subscription.daysLeft());
     _subscriptionTimeUnit->setText(unit);
 }

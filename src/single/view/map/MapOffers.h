@@ -11,16 +11,16 @@ public:
 
     void update();
     /// Arranges the buttons in columns of at most this height. They stand closer together if the stage is wide.
-    void arrange(double maxHeight);
+    void arrangeButtons(double maxHeight);
     /// A subscriber's daily gift falls out of this button.
-    DisplayObject& subscriptionButton() const { return *_subscription; }
+    DisplayObject& subscriptionButton() const { return *_subscriptionButton; }
 
 private:
-    Ref<Button> _offerButton, _subscription;
+    Ref<Button> _offerButton, _subscriptionButton;
     Ref<TextField> _subscriptionTimeUnit;
     Ref<Container> _specialSale, _progressiveSale; // each hides itself when its sale has ended
 
     static bool isSubscriptionOffered();
     void showTexts();
-    void onPaid();
+    void onProductPaid();
 };

@@ -30,9 +30,9 @@ constexpr double NEXT_PANEL_DELAY = 0.5; // seconds until the next panel may ope
 constexpr double ITEM_FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
 constexpr double CAMERA_MOVE_DELAY = 0.1, CAMERA_TIME = 1.2;
 constexpr double FIRST_GATE_CAMERA_OFFSET = 50; // the camera shows a point below the first gate
-constexpr double COIN_OFFSET = 40, KEY_OFFSET = 20;
+constexpr double COIN_START_OFFSET = 40, KEY_START_OFFSET = 20;
 constexpr double OPEN_GATE_DISPLAY_TIME = 1.2;
-constexpr int LAST_FUNNEL_LEVEL = 3;
+constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
 
 } // namespace
 
@@ -48,7 +48,7 @@ int MapRewards::pendingKeys(int zone) const
 {
     const bool isHere =
         _areRewardsPending && _gameEnd->mode != "poi" && LevelsModel::current().getZone(_gameEnd->levelNo) == zone;
-    const auto& items = _items.empty() ? ItemsModel::current().lastCollectedItems() : _items;
+    const auto& items = _itemsToFly.empty() ? ItemsModel::current().lastCollectedItems() : _itemsToFly;
     return isHere ? static_cast<int>(items.size()) - _landedKeys : 0;
 }
 
@@ -62,7 +62,7 @@ void MapRewards::landCoins()
 void MapRewards::show()
 {
     _queuePause = AutoPopController::current().pauseQueue();
-    _items = ItemsModel::current().lastCollectedItems(); // now including the items of the level's chests
+    _itemsToFly = ItemsModel::current().lastCollectedItems(); // now including the items of the level's chests
     ItemsModel::current().cleanLastCollectedItems();
     AutoPopController::current().clearGameEndData();
     IMapControl* start = _gameEnd ? _map.node(_gameEnd->levelNo) : nullptr;
@@ -81,9 +81,9 @@ void MapRewards::show()
     const Point rest = flyItems(all, *start);
     const double side = start->x() < rest.x ? -1 : 1;
     if (coins() > 0)
-        flyCoins(*start, rest + Point{COIN_OFFSET * side, 0});
+        flyCoins(*start, rest + Point{COIN_START_OFFSET * side, 0});
     if (_gameEnd->mode != "poi")
-        flyKeys(*start, rest + Point{(COIN_OFFSET + KEY_OFFSET) * side, 0});
+        flyKeys(*start, rest + Point{(COIN_START_OFFSET + KEY_START_OFFSET) * side, 0});
 }
 
 /// The coins for the victory and for its new stars.
@@ -107,7 +107,7 @@ IMapControl* MapRewards::findTarget(const std::string& item) const
 std::vector<MapRewards::Flight> MapRewards::createFlights(const IMapControl& start) const
 {
     std::vector<Flight> all;
-    for (const std::string& name : _items) {
+    for (const std::string& name : _itemsToFly) {
         const ItemVO* item = ItemsModel::current().getItem(name);
         IMapControl* target = findTarget(name);
         if (!item || !target)
@@ -178,7 +178,7 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
     const Hop hop(start);
     hop.animate(*key, 0.5, rest);
     later(hop.duration() + 0.2, [this, chest, key] {
-        chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, [this](bool) { ++_landedKeys; });
+        chest->startItemsFlying(key, "", static_cast<int>(_itemsToFly.size()), 0.1, [this](bool) { ++_landedKeys; });
     });
 }
 
@@ -223,6 +223,6 @@ void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 
 void MapRewards::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd->levelNo <= LAST_FUNNEL_LEVEL)
+    if (_gameEnd->levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd->levelNo));
 }

@@ -11,8 +11,8 @@ MoreLevels::MoreLevels()
     setTouchable(false);
     const LayoutParts parts(*this, "MoreLevels");
     parts.image("bg", "moreLevelsBg");
-    _label = parts.text("label", "");
-    _releaseDate = parts.text("date", "");
+    _txtMoreLevels = parts.text("label", "");
+    _txtReleaseDate = parts.text("date", "");
     showTexts();
     listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &MoreLevels::showTexts);
 }
@@ -20,7 +20,7 @@ MoreLevels::MoreLevels()
 void MoreLevels::showTexts()
 {
     const LangManager& texts = LangManager::current();
-    _label->setText(texts.getLang("more_level_coming_soon"));
+    _txtMoreLevels->setText(texts.getLang("more_level_coming_soon"));
     const std::string date = Context::config()["LEVELS_BATCHING"]["releaseDate"].text();
-    _releaseDate->setText(date.empty() ? texts.getLang("more_level_soon") : date);
+    _txtReleaseDate->setText(date.empty() ? texts.getLang("more_level_soon") : date);
 }

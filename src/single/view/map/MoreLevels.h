@@ -9,7 +9,7 @@ public:
     MoreLevels();
 
 private:
-    Ref<TextField> _label, _releaseDate;
+    Ref<TextField> _txtMoreLevels, _txtReleaseDate;
 
     void showTexts();
 };

@@ -19,13 +19,13 @@ NodeToolTip::NodeToolTip(const std::string& layout, const DisplayObject* node)
 
 void NodeToolTip::update(bool updateItems)
 {
-    if (_row && !updateItems)
+    if (_slotRow && !updateItems)
         return;
-    if (_row)
-        _row->dispose();
-    _row = LayoutParts(*this, _layout).row("itemsGroup");
-    fillSlotRow(*_row);
-    _background->setWidth(2 * _row->x() + _row->width());
+    if (_slotRow)
+        _slotRow->dispose();
+    _slotRow = LayoutParts(*this, _layout).row("itemsGroup");
+    fillSlotRow(*_slotRow);
+    _background->setWidth(2 * _slotRow->x() + _slotRow->width());
 }
 
 double NodeToolTip::bgHeight() const

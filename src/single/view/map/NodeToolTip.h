@@ -22,16 +22,16 @@ public:
     void close() { removeFromParent(); }
 
 protected:
-    virtual void fillSlotRow(Group& row) = 0;
+    virtual void fillSlotRow(Group& slotRow) = 0;
 
-    const Ref<Group>& row() const { return _row; }
+    const Ref<Group>& row() const { return _slotRow; }
     const Ref<ToolTipPlate>& background() const { return _background; }
 
 private:
     const std::string _layout;
     const Weak<const DisplayObject> _node;
     Ref<ToolTipPlate> _background;
-    Ref<Group> _row;
+    Ref<Group> _slotRow;
 
     void onAdded();
     void pointAtNode();

@@ -13,7 +13,7 @@
 class OccupiedAreas {
 public:
     /// The weight of areas with a number, a sign or a counter. Pictures have weight 1.
-    static constexpr double TEXT_WEIGHT = 3;
+    static constexpr double TEXT_OVERLAP_WEIGHT = 3;
 
     explicit OccupiedAreas(const Rect& ground) : _freeArea(areaBetweenBars(ground)) {}
 
@@ -25,11 +25,12 @@ public:
     /// `owner`. Small overlaps with several areas are better than a large one with a single area.
     double overlapAt(const Rect& place, const DisplayObject* owner = nullptr) const
     {
-        constexpr double BARS_WEIGHT = 3, SHARE_EXPONENT = 1.5;
-        double sum = BARS_WEIGHT * (1 - intersect(place, _freeArea).area() / place.area());
+        constexpr double BARS_OVERLAP_WEIGHT = 3, OVERLAP_SHARE_EXPONENT = 1.5;
+        double sum = BARS_OVERLAP_WEIGHT * (1 - intersect(place, _freeArea).area() / place.area());
         for (const Area& other : _areas)
             if (const double both = intersect(place, other.bounds).area(); both > 0 && (!owner || other.owner != owner))
-                sum += other.weight * std::pow(both / std::min(place.area(), other.bounds.area()), SHARE_EXPONENT);
+                sum +=
+                    other.weight * std::pow(both / std::min(place.area(), other.bounds.area()), OVERLAP_SHARE_EXPONENT);
         return sum;
     }
 

@@ -24,7 +24,7 @@ void PoiToolTip::fillSlotRow(Group& row)
 void PoiToolTip::update(bool updateItems)
 {
     NodeToolTip::update(updateItems);
-    setShowLock(checkToShowLock());
+    setLockVisible(checkToShowLock());
 }
 
 SmallUnlockPoiItem* PoiToolTip::getItemByName(std::string_view name) const
@@ -42,7 +42,7 @@ bool PoiToolTip::checkToShowLock() const
     });
 }
 
-void PoiToolTip::setShowLock(bool isShown)
+void PoiToolTip::setLockVisible(bool isShown)
 {
     if (_lock)
         _lock->dispose();
@@ -65,6 +65,6 @@ double PoiToolTip::breakLock()
     clip->addListener<ClipEvent>(ClipEvent::named("playSound"), *clip,
                                  [play](const ClipEvent&) { play("unlockGate"); });
     DisplayUtil::playAndDispose(*clip);
-    setShowLock(false);
+    setLockVisible(false);
     return clip->frameCount() / clip->frameRate();
 }

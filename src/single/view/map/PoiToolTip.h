@@ -13,7 +13,7 @@ public:
 
     /// Whether items are still missing.
     bool checkToShowLock() const;
-    void setShowLock(bool isShown);
+    void setLockVisible(bool isShown);
     /// Plays the animation of the breaking padlock. Returns its duration in seconds; 0 if there is no padlock.
     double breakLock();
 

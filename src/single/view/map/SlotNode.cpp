@@ -56,9 +56,9 @@ void SlotNode::addOccupiedAreas(OccupiedAreas& areas) const
                PICTURE_CENTER_AREA.height},
               1, this);
     if (_sign)
-        areas.add(_sign->bounds(*parent()), OccupiedAreas::TEXT_WEIGHT, this);
+        areas.add(_sign->bounds(*parent()), OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
     if (!slotsBounds().isEmpty())
-        areas.add(slotsBounds(), OccupiedAreas::TEXT_WEIGHT, this);
+        areas.add(slotsBounds(), OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
 }
 
 Point SlotNode::signTop() const

@@ -20,7 +20,7 @@ void playSound(const char* id)
 
 SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point from, std::function<Point()> to,
                                    std::function<void(int no)> onLanded)
-    : _count(count), _onLanded(std::move(onLanded))
+    : _pictureCount(count), _onLanded(std::move(onLanded))
 {
     setTouchable(false);
     double longest = 0;
@@ -53,13 +53,13 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
 {
     const std::vector<Ref<DisplayObject>> things = children();
     const Ref<FlightTarget> landing = addChild(make<FlightTarget>(to));
-    for (int i = 0; i < _count; ++i) {
+    for (int i = 0; i < _pictureCount; ++i) {
         DisplayObject& thing = *things[static_cast<size_t>(i)];
         landing->addChildKeepingPosition(thing);
         landing->flyChild(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9}, DROP_INTERVAL * i, 0, [this, i] {
             playSound("coinFly");
             _onLanded(i + 1);
-            if (i + 1 == _count)
+            if (i + 1 == _pictureCount)
                 _onLanded = {};
         });
     }

@@ -16,7 +16,7 @@ public:
                      std::function<void(int no)> onLanded);
 
 private:
-    const int _count;
+    const int _pictureCount;
     /// Cleared after the last landing, because panels stay closed as long as this function exists: it holds an
     /// `AutoPopController::QueuePause`.
     std::function<void(int no)> _onLanded;

@@ -27,7 +27,7 @@ static const DataReaders::TuningReader tuning{[](const Value& data) {
 namespace {
 
 constexpr double COIN_SCALE = 0.6; // of flying coins, relative to the coin in the bar
-constexpr double HOP_DELAY = 0.2, SPLIT_DELAY = 0.15, COIN_INTERVAL = 0.1;
+constexpr double HOP_DELAY = 0.2, SPLIT_DELAY = 0.15, DELAY_BETWEEN_COINS = 0.1;
 
 } // namespace
 
@@ -79,8 +79,8 @@ void WonCoins::splitFirstCoin(int coins)
         AlignUtil::pivotCenter(coin.get(), false);
         coin->setScale(COIN_SCALE / landing->scaleX());
         coin->setPosition(origin + Point{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)});
-        tweenFrom(*coin, COIN_INTERVAL, {.x = origin.x, .y = origin.y});
-        landing->flyChild(*coin, {.seconds = 1.6, .tailStart = 0.4, .tailEnd = 1}, COIN_INTERVAL * (i + 1), 1,
+        tweenFrom(*coin, DELAY_BETWEEN_COINS, {.x = origin.x, .y = origin.y});
+        landing->flyChild(*coin, {.seconds = 1.6, .tailStart = 0.4, .tailEnd = 1}, DELAY_BETWEEN_COINS * (i + 1), 1,
                           [this, value = MathUtil::evenPart(coins, count, i)] { onCoinLanded(value); });
     }
     _firstCoin->dispose();

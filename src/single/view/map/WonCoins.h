@@ -24,7 +24,7 @@ public:
     /// Starts the animation. `layer` is the map's layer in which rewards hop. The first coin lands at `rest`, or where
     /// `Hop` puts it.
     void fly(int coins, Container& layer, const IMapControl& start, std::optional<Point> rest = {});
-    /// True from the moment when the first coin splits until the last one has landed.
+    /// True while several coins fly to the coins' bar. The single coin that first hops out of the level does not count.
     bool areFlying() const;
     /// Calls `then` when all coins have landed; at once if there are none.
     void callWhenLanded(std::function<void()> then);

@@ -24,7 +24,7 @@ void ChestRewardPanel::createChildren()
     transition = PopUpManager::panelFade();
     centerOnScreen = false;
     offsets = Point();
-    build();
+    createViews();
     if (chestOnMap())
         flyIn();
     else
@@ -33,7 +33,7 @@ void ChestRewardPanel::createChildren()
     announceContentReady();
 }
 
-void ChestRewardPanel::build()
+void ChestRewardPanel::createViews()
 {
     _tapArea = addChild(make<Quad>(1, 1));
     _tapArea->setAlpha(0);
@@ -124,7 +124,7 @@ void ChestRewardPanel::closeChest()
         return;
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build();
+    createViews();
     waitForTap();
 }
 
@@ -168,7 +168,7 @@ void ChestRewardPanel::onClaim()
 {
     setTouchable(false);
     close();
-    claim();
+    claimReward();
     ClaimFlight::flyRewards(*_rewards);
     PopUpManager::current().removeBackgroundScreenForced();
 }

@@ -29,7 +29,7 @@ protected:
     virtual std::vector<Reward> rewards() const = 0;
     /// The chest's view on the map, from which the chest flies here. Null if the map is not shown.
     virtual DisplayObject* chestOnMap() const = 0;
-    virtual void claim() = 0;
+    virtual void claimReward() = 0;
 
 private:
     Weak<DisplayObject> _hiddenMapChest; // the chest on the map, hidden while this panel shows it
@@ -41,7 +41,7 @@ private:
     Ref<TextField> _txtHint;
     Ref<Button> _claimButton;
 
-    void build();
+    void createViews();
     void createRewards();
     void flyIn();
     void waitForTap();

@@ -60,10 +60,10 @@ static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
 namespace {
 
 constexpr double BARS_SLIDE_TIME = 0.3;
-constexpr double BAR_CORNER_RADIUS = 24;
+constexpr double BAR_HIGHLIGHT_CORNER_RADIUS = 24;
 constexpr int LEVELS_LEFT_FOR_MUSIC_PRELOAD = 5; // the next world's music is loaded so many levels before a world ends
-constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI_LEVEL = 30009;
-constexpr int REPORTED_TAP_COUNTS[] = {2, 6, 12};
+constexpr int LAST_LEVEL_WITH_STATISTICS = 10, LAST_POI_LEVEL_WITH_STATISTICS = 30009;
+constexpr int TAP_COUNTS_WITH_STATISTICS[] = {2, 6, 12};
 
 std::string layoutPrefix()
 {
@@ -249,7 +249,7 @@ void GameScreen::removeChildrenOfLevel()
     _helpersBar = nullptr;
     _userBalanceBar = nullptr;
     _flowersTime = nullptr;
-    _blurImage = nullptr;
+    _blurredBoardImage = nullptr;
     _settingsBar = nullptr;
     _levelTools = nullptr;
     _areAllBarsHidden = false;
@@ -342,9 +342,9 @@ void GameScreen::countTapBesideTiles()
     _lastTapBesideTilesTime = now;
     ++GameModel::current().empty_clicks;
     const bool isPoi = _level.mode == LevelVO::POI;
-    if (_level.number > (isPoi ? LAST_REPORTED_POI_LEVEL : LAST_REPORTED_LEVEL))
+    if (_level.number > (isPoi ? LAST_POI_LEVEL_WITH_STATISTICS : LAST_LEVEL_WITH_STATISTICS))
         return;
-    if (std::ranges::count(REPORTED_TAP_COUNTS, ++_tapsBesideTiles) > 0)
+    if (std::ranges::count(TAP_COUNTS_WITH_STATISTICS, ++_tapsBesideTiles) > 0)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? FunnelController::FUNNEL_POI_X_CLICKS
                                                                           : FunnelController::FUNNEL_LEVEL_X_CLICKS,
                                                                     isPoi ? _level.level : _level.number) +
@@ -423,8 +423,8 @@ void GameScreen::onResize()
         _endlessLevelBar->positionTree();
     if (_areAllBarsHidden)
         hideBars(0, true);
-    if (_blurImage)
-        AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
+    if (_blurredBoardImage)
+        AlignUtil::fit(AlignUtil::stageRect(), _blurredBoardImage.get(), {.shrinkOnly = false, .invertFit = true});
 }
 
 /// Positions the pictures of the sea that lie behind the upper bars and behind the boosters.
@@ -498,14 +498,14 @@ void GameScreen::hideBars(double seconds, bool withTopBars)
 
 void GameScreen::setBlur(bool isOn)
 {
-    if (isOn == static_cast<bool>(_blurImage))
+    if (isOn == static_cast<bool>(_blurredBoardImage))
         return;
     if (!isOn) {
-        DisplayUtil::fade(*std::exchange(_blurImage, nullptr));
+        DisplayUtil::fade(*std::exchange(_blurredBoardImage, nullptr));
         return;
     }
-    _blurImage = addChild(make<Image>(AssetsManager::current().getTexture("pauseDisabler")));
-    tweenFrom(*_blurImage, 0.3, {.alpha = 0});
+    _blurredBoardImage = addChild(make<Image>(AssetsManager::current().getTexture("pauseDisabler")));
+    tweenFrom(*_blurredBoardImage, 0.3, {.alpha = 0});
     moveToTop(*_settingsBar);
     onResize();
 }
@@ -527,7 +527,7 @@ BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
     if (!_timeLeftBar)
         return {};
     return {.bounds = _level.mode == LevelVO::POI ? _timeLeftBar->asTutorialBubble() : _chestKeyBar->asTutorialBubble(),
-            .rectRadius = BAR_CORNER_RADIUS};
+            .rectRadius = BAR_HIGHLIGHT_CORNER_RADIUS};
 }
 
 BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
@@ -547,7 +547,8 @@ BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
 
 BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return {.bounds = _tasksBar ? _tasksBar->getTaskAsTutorialBubble(task) : Rect(), .rectRadius = BAR_CORNER_RADIUS};
+    return {.bounds = _tasksBar ? _tasksBar->getTaskAsTutorialBubble(task) : Rect(),
+            .rectRadius = BAR_HIGHLIGHT_CORNER_RADIUS};
 }
 
 BubbleVO GameScreen::getFlowerAsTutorialBubble() const

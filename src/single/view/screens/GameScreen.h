@@ -56,7 +56,7 @@ public:
     HelpersBar* helpersBar() const { return _helpersBar.get(); }
     DisplayObject* pauseButton() const;
     /// The game was paused by the player, or because he was away.
-    bool isPaused() const { return static_cast<bool>(_blurImage); }
+    bool isPaused() const { return static_cast<bool>(_blurredBoardImage); }
 
     /// Plays the guide's voice and the animation for a booster that was used. Works on the map, too.
     static void playHelperAnimation(const std::string& helper);
@@ -86,7 +86,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    LevelVO _level; // for a house, its first stage
+    LevelVO _level;              // for a house, its first stage
     std::string _backgroundName; // a live event can end during the level, so the name is not asked for again
     bool _isShown = false;
     ActionsQueue _levelStartQueue;
@@ -114,7 +114,7 @@ private:
     bool _areBarsHiddenForFlowers = false; // most bars are hidden from the start of the flowers until the next attempt
     Ref<SettingsBar> _settingsBar;
     Ref<LevelTools> _levelTools;
-    Ref<Image> _blurImage;
+    Ref<Image> _blurredBoardImage;
     bool _areAllBarsHidden = false; // all bars are outside the screen
 
     void createChildren();

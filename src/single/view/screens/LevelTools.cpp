@@ -25,9 +25,9 @@ LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(
 {
     const Value config = Context::config();
     if (config["SHOW_WIN_BUTTON"] && !SetupMap::FIRST_RUN)
-        addButton("Win", &LevelTools::win);
+        addButton("Win", &LevelTools::winLevel);
     if (config["SHOW_LOSE_BUTTON"] && !SetupMap::FIRST_RUN && SetupMap::DEBUG)
-        addButton("Lose", &LevelTools::lose);
+        addButton("Lose", &LevelTools::loseLevel);
     listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
     listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::updateLayout);
     if (!config["TESTING_MODE"])
@@ -39,23 +39,23 @@ LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(
 /// Adds a button below the previous one. The first one lies below the upper bar.
 void LevelTools::addButton(const char* label, void (LevelTools::*onClick)())
 {
-    constexpr double FIRST_BUTTON_Y = 150, GAP = 2, SCALE = 0.5;
-    const double y = childCount() == 0 ? FIRST_BUTTON_Y : bounds().bottom() + GAP;
+    constexpr double FIRST_BUTTON_Y = 150, BUTTON_GAP = 2, BUTTON_SCALE = 0.5;
+    const double y = childCount() == 0 ? FIRST_BUTTON_Y : bounds().bottom() + BUTTON_GAP;
     const Ref<Button> button = addChild(Button::createButton(
         AssetsManager::current().getTexture("panels/acceptButton"), [this, onClick] { (this->*onClick)(); }, label,
         LayoutManager::askStyle("MessageItem.acceptButton.label")));
-    button->setScale(SCALE);
+    button->setScale(BUTTON_SCALE);
     button->setPosition(0, y);
 }
 
-void LevelTools::win()
+void LevelTools::winLevel()
 {
-    constexpr int WIN_SCORE = 5000;
-    GameModel::current().score = WIN_SCORE;
+    constexpr int SIMULATED_WIN_SCORE = 5000;
+    GameModel::current().score = SIMULATED_WIN_SCORE;
     GameModel::current().endGame(GameModel::END_SUCCESS);
 }
 
-void LevelTools::lose()
+void LevelTools::loseLevel()
 {
     _dispatcher.send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = {.helper = HelpersModel::SHUFFLE}});
 }
@@ -97,7 +97,7 @@ void LevelTools::onBoardStart()
 /// Shows a warning if one golden tile covers the other, because such a pair can't be matched.
 void LevelTools::warnIfGoldenPairBlocked()
 {
-    constexpr double WARNING_SECONDS = 10, FADE_TIME = 0.3;
+    constexpr double WARNING_DISPLAY_SECONDS = 10, FADE_TIME = 0.3;
     if (!BoardUtils::exists())
         return;
     const TileGrid& grid = BoardUtils::current().grid();
@@ -113,7 +113,9 @@ void LevelTools::warnIfGoldenPairBlocked()
     warning->setColor(0xFFFFFF);
     warning->setEffects({TextEffect::glow(0, 1, 2, 10)});
     warning->setTouchable(false);
-    tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_SECONDS).then([own = warning.get()] { own->dispose(); });
+    tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_DISPLAY_SECONDS).then([own = warning.get()] {
+        own->dispose();
+    });
     _goldenPairWarning = warning.get();
     updateLayout();
 }

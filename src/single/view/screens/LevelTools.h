@@ -24,8 +24,8 @@ private:
     Weak<TextField> _goldenPairWarning;
 
     void addButton(const char* label, void (LevelTools::*onClick)());
-    void win();
-    void lose();
+    void winLevel();
+    void loseLevel();
     void onKeyDown(const KeyEvent& event);
     void toggleTraces();
     void onBoardStart();

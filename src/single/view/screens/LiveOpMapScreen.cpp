@@ -33,7 +33,7 @@ static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SC
 
 namespace {
 
-constexpr int SCROLL_TOLERANCE = -2;
+constexpr int MAP_SCROLL_TOLERANCE = -2;
 
 bool isCurrentScreen()
 {
@@ -98,7 +98,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     if (!_map)
         _map = createMap(*event);
     if (_map->isScrollable()) {
-        _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), SCROLL_TOLERANCE, 0, true));
+        _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), MAP_SCROLL_TOLERANCE, 0, true));
         _touchSheet->lockZoom = true;
         listen(*_touchSheet, TouchSheet::Event::CHANGE, &LiveOpMapScreen::closeToolTips);
     } else {

@@ -317,7 +317,7 @@ void MapScreen::positionButtons(double scale)
                             place.y + (place.y < 0 ? AlignUtil::STAGE_HEIGHT / scale : DeviceUtil::notchOffset()));
     }
     constexpr double SETTINGS_BUTTON_HEIGHT = 144; // with the gaps above and below it
-    _offers->arrange(AlignUtil::STAGE_HEIGHT / scale - SETTINGS_BUTTON_HEIGHT - _offers->y());
+    _offers->arrangeButtons(AlignUtil::STAGE_HEIGHT / scale - SETTINGS_BUTTON_HEIGHT - _offers->y());
 }
 
 /// Stacks the buttons at the right edge, from below: other games, endless levels, an ad. The live events have the rest
@@ -344,7 +344,7 @@ void MapScreen::updateButtons()
     const int map = LevelsModel::SELECTED_MAP;
     const bool hasStories =
         map <= WorldPlan::WORLD_COUNT && ProfileModel::current().storyNo() > WorldPlan::storyPagesBefore(map);
-    _storyButton->setEnabledOrGrey(hasStories);
+    _storyButton->setEnabledOrGreyedOut(hasStories);
     const bool isOnline = Context::isOnline(), isStranger = isOnline && !Context::isFBConnected();
     _offlineIcon->setVisible(!isOnline);
     _loginButton->setVisible(isStranger && !Context::isRegisteredGuest());

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr double BARS_SLIDE_TIME = 0.7, DOOR_FADE_TIME = 0.3;
-constexpr int LAST_REPORTED_POI = 3;
+constexpr int LAST_POI_WITH_STATISTICS = 3;
 
 } // namespace
 
@@ -107,6 +107,6 @@ void PoiStages::playDoor(int stage, double delay, const std::function<void()>& t
 
 void PoiStages::reportFunnelStep(const char* step, int stage) const
 {
-    if (_poiNo <= LAST_REPORTED_POI)
+    if (_poiNo <= LAST_POI_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _poiNo, stage));
 }

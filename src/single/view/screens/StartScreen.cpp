@@ -44,7 +44,7 @@ namespace {
 
 constexpr double MIN_BUTTON_SCALE = 0.9;    // smaller buttons are hard to hit
 constexpr double PROGRESS_GROW_TIME = 0.25; // seconds in which the progress bar grows to a new value
-constexpr double FADE_TIME = 0.3;           // seconds in which the bar fades out and the buttons fade in
+constexpr double BUTTONS_FADE_TIME = 0.3;   // seconds in which the bar fades out and the buttons fade in
 
 } // namespace
 
@@ -163,9 +163,9 @@ void StartScreen::showButtons()
         for (DisplayObject* coming : std::initializer_list<DisplayObject*>{_startButton.get(), _facebookButton.get(),
                                                                            _appleButton.get(), _settingsBar.get()})
             if (coming)
-                tweenFrom(*coming, FADE_TIME, {.alpha = 0}).after(FADE_TIME / 2);
-        DisplayUtil::fade(*_progress, FADE_TIME, false);
-        DisplayUtil::fade(*_percentageText, FADE_TIME, false);
+                tweenFrom(*coming, BUTTONS_FADE_TIME, {.alpha = 0}).after(BUTTONS_FADE_TIME / 2);
+        DisplayUtil::fade(*_progress, BUTTONS_FADE_TIME, false);
+        DisplayUtil::fade(*_percentageText, BUTTONS_FADE_TIME, false);
     }
     updateLabels();
     readLoginFlags();
@@ -179,7 +179,7 @@ void StartScreen::fitPictureAboveButtons()
 {
     const double free = StartPicture::buttonsArea().y;
     _picture->updateLayout(free);
-    tween([this](double top) { _picture->updateLayout(top); }, FADE_TIME, free, positionButtonsAndGetTop())
+    tween([this](double top) { _picture->updateLayout(top); }, BUTTONS_FADE_TIME, free, positionButtonsAndGetTop())
         .then(&StartScreen::updateLayout);
 }
 
@@ -201,7 +201,7 @@ void StartScreen::updateButtons()
 void StartScreen::onPlayerLoaded()
 {
     if (_facebookButton && Context::isFBConnected())
-        DisplayUtil::fade(*_facebookButton, FADE_TIME, false);
+        DisplayUtil::fade(*_facebookButton, BUTTONS_FADE_TIME, false);
 }
 
 void StartScreen::createButtons()

@@ -276,7 +276,7 @@ void highlightBooster(TutorialVO& step, const char* helper)
 
 void prepareBoosterStep(TutorialVO& step, const char* helper)
 {
-    constexpr double ARROW_SPACE = 150;
+    constexpr double SPACE_FOR_ARROW = 150;
     if (gameScreen())
         gameScreen()->enableHelperTooltips(false);
     highlightBooster(step, helper);
@@ -284,7 +284,7 @@ void prepareBoosterStep(TutorialVO& step, const char* helper)
         return;
     const bool isWide = Context::isLandscape(); // then the boosters are in a column at the left edge
     step.arrows = {{.direction = isWide ? "right" : "up"}};
-    step.panel.offsets = isWide ? Point{ARROW_SPACE, 0} : Point{0, ARROW_SPACE};
+    step.panel.offsets = isWide ? Point{SPACE_FOR_ARROW, 0} : Point{0, SPACE_FOR_ARROW};
 }
 
 void finishBoosterStep()

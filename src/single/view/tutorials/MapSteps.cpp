@@ -157,8 +157,8 @@ void placeMessageBelow(TutorialVO& step, double distance)
 
 void prepareFirstHouseStep(TutorialVO& step)
 {
-    scrollAndDisableDragging(nodeOf(Levels::FIRST_POI));
-    highlightHouse(step, Levels::FIRST_POI, false);
+    scrollAndDisableDragging(nodeOf(Levels::FIRST_POI_LEVEL_NO));
+    highlightHouse(step, Levels::FIRST_POI_LEVEL_NO, false);
     placeMessageBelow(step, -30);
 }
 
@@ -167,7 +167,7 @@ std::function<void(TutorialVO&)> prepareHouse(int levelNo)
     return [levelNo](TutorialVO& step) {
         scrollAndDisableDragging(nodeOf(levelNo));
         highlightHouse(step, levelNo, true);
-        if (levelNo == Levels::FIRST_POI)
+        if (levelNo == Levels::FIRST_POI_LEVEL_NO)
             placeMessageBelow(step, -30);
     };
 }
@@ -246,15 +246,15 @@ int wonLevelCount()
 /// The first house can't be played yet, because the player still has to find items for it.
 bool isFirstHouseClosed()
 {
-    return isMapShown() && !GameModel::checkPoiReady(Levels::FIRST_POI) &&
-           !UserModel::current().isLevelFinished(Levels::FIRST_POI);
+    return isMapShown() && !GameModel::checkPoiReady(Levels::FIRST_POI_LEVEL_NO) &&
+           !UserModel::current().isLevelFinished(Levels::FIRST_POI_LEVEL_NO);
 }
 
 /// Players who own a key have already won a house, so the tutorial about houses is skipped.
-bool hasNoGateKey()
+bool needsFirstGateKey()
 {
     return ItemsModel::current().getAmount(ItemsModel::KEY) == 0 &&
-           !UserModel::current().isLockOpened(Levels::FIRST_GATE);
+           !UserModel::current().isLockOpened(Levels::FIRST_GATE_NO);
 }
 
 /// The house can be played, and it is the next thing that the player has to do.
@@ -269,7 +269,7 @@ std::function<bool()> hasGateKeys(int keys)
     return [keys] {
         const Value taught = Context::config()["SHOW_GATE_TUTORIAL"];
         return ItemsModel::current().getAmount(ItemsModel::KEY) == keys &&
-               !UserModel::current().isLockOpened(Levels::FIRST_GATE) &&
+               !UserModel::current().isLockOpened(Levels::FIRST_GATE_NO) &&
                std::ranges::any_of(taught.items(), [keys](const Value& each) { return each.integer() == keys; });
     };
 }
@@ -279,9 +279,9 @@ std::function<bool()> hasGateKeys(int keys)
 std::function<bool()> isFirstUnfinishedHouse(std::function<bool(int house)> isMeant)
 {
     return [isMeant = std::move(isMeant)] {
-        const int house = MapNextStep::firstUnfinishedPoi(Levels::FIRST_GATE);
+        const int house = MapNextStep::firstUnfinishedPoi(Levels::FIRST_GATE_NO);
         return wonLevelCount() == Levels::LAST_LEVEL_BEFORE_GATE &&
-               !UserModel::current().isLockOpened(Levels::FIRST_GATE) && house != 0 && isMeant(house);
+               !UserModel::current().isLockOpened(Levels::FIRST_GATE_NO) && house != 0 && isMeant(house);
     };
 }
 
@@ -311,26 +311,26 @@ const TutorialStep::Registration mapSteps{
      .onEnd = enableMapDragging},
     {.id = "poi1_meet",
      .isDue = isFirstHouseClosed,
-     .isReached = hasNoGateKey,
+     .isReached = needsFirstGateKey,
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .funnelStepWhenClosed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = prepareFirstHouseStep,
      .onEnd = enableMapDragging},
     {.id = "poi1_advance",
-     .isDue = isHouseUnfinished(Levels::FIRST_POI),
-     .isReached = isNextHouse(Levels::FIRST_POI),
+     .isDue = isHouseUnfinished(Levels::FIRST_POI_LEVEL_NO),
+     .isReached = isNextHouse(Levels::FIRST_POI_LEVEL_NO),
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI12,
      .funnelStepWhenClosed = "clickPOI1",
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareHouse(Levels::FIRST_POI),
+     .prepare = prepareHouse(Levels::FIRST_POI_LEVEL_NO),
      .onEnd = enableMapDragging},
     {.id = "poi2_advance",
-     .isDue = isHouseUnfinished(Levels::SECOND_POI),
-     .isReached = isNextHouse(Levels::SECOND_POI),
+     .isDue = isHouseUnfinished(Levels::SECOND_POI_LEVEL_NO),
+     .isReached = isNextHouse(Levels::SECOND_POI_LEVEL_NO),
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI2,
      .funnelStepWhenClosed = "clickPOI2",
      .onBegin = closeAndCancelPanels,
-     .prepare = prepareHouse(Levels::SECOND_POI),
+     .prepare = prepareHouse(Levels::SECOND_POI_LEVEL_NO),
      .onEnd = enableMapDragging},
     {.id = "gate1_meet",
      .isDue = isMapShown,
@@ -348,7 +348,7 @@ const TutorialStep::Registration mapSteps{
      .onEnd = enableMapDragging},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
-     .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_POI; }),
+     .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_POI_LEVEL_NO; }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouseStep,
@@ -356,7 +356,7 @@ const TutorialStep::Registration mapSteps{
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse(
-         [](int house) { return house == Levels::THIRD_POI && !GameModel::checkPoiReady(house); }),
+         [](int house) { return house == Levels::THIRD_POI_LEVEL_NO && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouseStep,
@@ -364,7 +364,7 @@ const TutorialStep::Registration mapSteps{
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
      .isReached = isFirstUnfinishedHouse(
-         [](int house) { return house == Levels::THIRD_POI && GameModel::checkPoiReady(house); }),
+         [](int house) { return house == Levels::THIRD_POI_LEVEL_NO && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouseStep,

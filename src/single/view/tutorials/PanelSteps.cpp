@@ -139,7 +139,7 @@ int shownHouseNumber()
 
 bool isFirstHouse()
 {
-    return shownHouseNumber() == LevelsModel::FIRST_POI;
+    return shownHouseNumber() == LevelsModel::FIRST_POI_LEVEL_NO;
 }
 
 bool isUnlimitedTimeFree()
@@ -152,15 +152,15 @@ bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return shownHouseNumber() == LevelsModel::THIRD_POI && std::ranges::count_if(houses, [&user](const LevelVO* each) {
-                                                               return !user.isLevelFinished(each->number);
-                                                           }) == 1;
+    return shownHouseNumber() == LevelsModel::THIRD_POI_LEVEL_NO &&
+           std::ranges::count_if(houses,
+                                 [&user](const LevelVO* each) { return !user.isLevelFinished(each->number); }) == 1;
 }
 
 bool areItemsMissing()
 {
     const PoiUnlockPanel* panel = PopUpManager::current().getPanel<PoiUnlockPanel>();
-    return panel && panel->poiLevelNo() <= LevelsModel::THIRD_POI &&
+    return panel && panel->poiLevelNo() <= LevelsModel::THIRD_POI_LEVEL_NO &&
            UserModel::current().isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
            !panel->getItemsAsTutorialBubble().empty();
 }

@@ -192,7 +192,7 @@ TEST_F(HelpersBarTest, the_last_pair_is_shown_if_undo_is_unlocked)
         run->play(1);
         EXPECT_EQ(GameRun::isOnScreen("undoTile1"), level == 41) << level;
     }
-    startLevel("none", LevelsModel::FIRST_POI);
+    startLevel("none", LevelsModel::FIRST_POI_LEVEL_NO);
     ASSERT_TRUE(player.takeAllTiles());
     run->play(1);
     EXPECT_FALSE(GameRun::isOnScreen("undoTile1")) << "the house is won";

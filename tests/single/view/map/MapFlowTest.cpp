@@ -625,10 +625,10 @@ TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
 {
     AutoPopController::current().setRules({}); // so that no offers open
     Progress::winLevelsUpTo(16);
-    for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI})
+    for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO})
         user().user()->levels.erase(house);
     openMap();
-    win(LevelsModel::FIRST_POI);
+    win(LevelsModel::FIRST_POI_LEVEL_NO);
     ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().hasEvents(); }));
     ASSERT_TRUE(player.playUntil([this] {
         if (const Button* button = MapPlayer::mainButton())
@@ -636,11 +636,11 @@ TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
         return isFree() && !AutoPopController::current().hasEvents();
     }));
     const Map& map = *MapScreen::shownMap();
-    ASSERT_EQ(map.flow().nextLevelNo(), LevelsModel::SECOND_POI);
+    ASSERT_EQ(map.flow().nextLevelNo(), LevelsModel::SECOND_POI_LEVEL_NO);
     const Point guide = map.character().view()->position();
     run->play(0.2);
     EXPECT_GT((map.character().view()->position() - guide).length(), 10) << "the guide is flying";
-    player.tap(map.node(LevelsModel::SECOND_POI)->bounds(Context::stage()).center());
+    player.tap(map.node(LevelsModel::SECOND_POI_LEVEL_NO)->bounds(Context::stage()).center());
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
@@ -826,7 +826,7 @@ TEST_F(MapFlowTest, the_animation_of_an_unneeded_item_ends_immediately)
     openMap();
     Map& map = *MapScreen::shownMap();
     for (IMapControl* place :
-         std::initializer_list<IMapControl*>{map.currentLock(), map.poi(LevelsModel::SECOND_POI)}) {
+         std::initializer_list<IMapControl*>{map.currentLock(), map.poi(LevelsModel::SECOND_POI_LEVEL_NO)}) {
         ASSERT_TRUE(place);
         bool hasEnded = false;
         const Ref<DisplayObject> icon = map.layer().addChild(make<Quad>(10, 10, 0));
@@ -970,10 +970,10 @@ TEST_F(MapFlowTest, the_last_key_fits_its_slot_and_the_opening_of_the_gate_is_vi
     constexpr double SLOT_SIZE = 70;
     for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
-    for (const int house : {LevelsModel::FIRST_POI, LevelsModel::SECOND_POI})
+    for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO})
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = house, .score = 500, .stars = 1});
     openMap();
-    win(LevelsModel::THIRD_POI);
+    win(LevelsModel::THIRD_POI_LEVEL_NO);
     const Map& map = *MapScreen::shownMap();
     const Ref<Texture> key = AssetsManager::current().getTexture("items/key3");
     double keyWidth = 0;

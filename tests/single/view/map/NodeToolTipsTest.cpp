@@ -27,7 +27,7 @@ TEST_F(NodeToolTipsTest, an_item_counts_when_it_arrives_and_the_last_one_breaks_
 
     SmallUnlockPoiItem& item = *tooltip->getItemByName(needed.name);
     item.setFixRequiredValue(-1);
-    tooltip->setShowLock(true);
+    tooltip->setLockVisible(true);
     EXPECT_TRUE(tooltip->checkToShowLock());
     item.setFixRequiredValue(item.fixRequiredValue() + 1);
     EXPECT_FALSE(tooltip->checkToShowLock());

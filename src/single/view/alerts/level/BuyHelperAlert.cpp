@@ -36,7 +36,7 @@ void BuyHelperAlert::createChildren()
     const HelperVO* helper = HelpersModel::current().getHelper(offer.helper);
     if (!helper) {
         Missing::report("booster", offer.helper);
-        return decline();
+        return declineOffer();
     }
     const LangManager& texts = LangManager::current();
     const LayoutParts parts(*this, offer.layout), shared(*this, "NoPossibleMovesAlert");
@@ -57,7 +57,7 @@ void BuyHelperAlert::createChildren()
     shared.image("currencyBalanceSymbol", "bars/coin");
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::updatePosition);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onAlertOpened);
     listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::resumeOffer);
     listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserDataChange);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &BuyHelperAlert::onAdsReady);
@@ -105,7 +105,7 @@ void BuyHelperAlert::onResize()
     updatePosition();
 }
 
-void BuyHelperAlert::onOpened()
+void BuyHelperAlert::onAlertOpened()
 {
     SoundsManager::current().playSound("noMatchesLeft");
 }
@@ -123,7 +123,7 @@ void BuyHelperAlert::countDown(int seconds)
     if (seconds > 0)
         _countdown = later(COUNTDOWN_INTERVAL, &BuyHelperAlert::countDown, seconds - 1);
     else
-        _countdown = later(DECLINE_DELAY, &BuyHelperAlert::decline);
+        _countdown = later(DECLINE_DELAY, &BuyHelperAlert::declineOffer);
 }
 
 void BuyHelperAlert::playTicks(int times)
@@ -140,7 +140,7 @@ void BuyHelperAlert::resumeOffer()
     const PopUpManager& popUps = PopUpManager::current();
     if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this)
         return;
-    _hasChosen = false;
+    _hasPlayerChosen = false;
     stopCountdown();
     countDown(_secondsLeft);
 }
@@ -149,7 +149,7 @@ void BuyHelperAlert::resumeOffer()
 
 bool BuyHelperAlert::claimFirstChoice()
 {
-    if (std::exchange(_hasChosen, true))
+    if (std::exchange(_hasPlayerChosen, true))
         return false;
     stopCountdown();
     return true;
@@ -173,7 +173,7 @@ void BuyHelperAlert::onBuyClick()
         close();
 }
 
-void BuyHelperAlert::decline()
+void BuyHelperAlert::declineOffer()
 {
     if (!claimFirstChoice())
         return;

@@ -34,12 +34,12 @@ protected:
 
     /// Creates the pictures and texts that describe the booster.
     virtual void createPictures(const LayoutParts& parts, const HelperVO& helper) = 0;
-    virtual void onOpened();
+    virtual void onAlertOpened();
     /// Called for the close button and the back key.
     virtual void onEndGameClick() { askToExit(); }
     void closeByBackKey() override { onEndGameClick(); }
 
-    void decline();
+    void declineOffer();
     /// Asks whether the player wants to leave the level. If he stays, the countdown continues.
     void askToExit();
     void stopCountdown() { _countdown.cancel(); }
@@ -47,7 +47,7 @@ protected:
     Ref<Button> helperButton, useButton, adsButton; // buys the booster, uses one from the stock, shows an ad for it
 
 private:
-    bool _hasChosen = false;
+    bool _hasPlayerChosen = false;
     int _secondsLeft = 0; // until the offer counts as declined
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;

@@ -42,7 +42,7 @@ ExitCost findExitCost()
 
 void ExitGameAlert::createChildren()
 {
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ExitGameAlert::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ExitGameAlert::onAlertOpened);
     const LangManager& texts = LangManager::current();
     const ExitCost price = findExitCost();
     const LayoutParts parts(*this, "ExitGameAlert");
@@ -65,7 +65,7 @@ void ExitGameAlert::createChildren()
 }
 
 /// Shows a tutorial if the player would lose the progress of a live event's stage.
-void ExitGameAlert::onOpened()
+void ExitGameAlert::onAlertOpened()
 {
     if (LiveOpsModel::showResetWarning())
         dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "exitResetTrainingProgress"});

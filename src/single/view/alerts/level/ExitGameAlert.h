@@ -15,6 +15,6 @@ public:
 private:
     Ref<Button> _exitButton;
 
-    void onOpened();
+    void onAlertOpened();
     void onExit();
 };

@@ -55,9 +55,9 @@ void NoPossibleMovesAlert::createPictures(const LayoutParts& parts, const Helper
     parts.text(isTutor ? "messageStyleAlone" : "messageStyle", LangManager::current().getLang("button_" + helper.name));
 }
 
-void NoPossibleMovesAlert::onOpened()
+void NoPossibleMovesAlert::onAlertOpened()
 {
-    BuyHelperAlert::onOpened();
+    BuyHelperAlert::onAlertOpened();
     if (isTutor)
         dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "noMovesPanel", .triggerValue = offer.helper});
 }
@@ -65,7 +65,7 @@ void NoPossibleMovesAlert::onOpened()
 void NoPossibleMovesAlert::onEndGameClick()
 {
     if (_wasResetWarningShown)
-        return decline();
+        return declineOffer();
     _wasResetWarningShown = LiveOpsModel::showResetWarning() &&
                             TutorialsModel::showTutorialForEvent({.trigger = "failResetTrainingProgress"});
     if (_wasResetWarningShown)

@@ -19,7 +19,7 @@ public:
 
 protected:
     void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
-    void onOpened() override;
+    void onAlertOpened() override;
     void onEndGameClick() override;
 
 private:

@@ -20,5 +20,5 @@ void OutOfMovesAlert::createPictures(const LayoutParts& parts, const HelperVO& h
 {
     parts.image("helper", "helpers/" + helper.name + "Icon");
     parts.button("endGameButton", "panels/cancelButton", LangManager::current().getLang("button_endGame"),
-                 [this] { decline(); });
+                 [this] { declineOffer(); });
 }

@@ -163,11 +163,11 @@ void CometTail::onFrame(const FrameEvent& event)
     for (_ticksWithoutStars = std::min(_ticksWithoutStars + event.seconds * TICKS_PER_SECOND, MAX_TICKS_PER_FRAME);
          _ticksWithoutStars >= 1; --_ticksWithoutStars)
         for (const Tail& tail : _tails)
-            if (MathUtil::flipCoin(tail.chance * remainingCapacity()))
+            if (MathUtil::flipCoin(tail.chance * remainingStarCapacity()))
                 createStars(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
 }
 
-double CometTail::remainingCapacity() const
+double CometTail::remainingStarCapacity() const
 {
     return std::min(1.0, 4 * (1 - static_cast<double>(_particles.size()) / MAX_STARS));
 }
@@ -178,7 +178,7 @@ void CometTail::createStars(DisplayObject& target, const Stars& stars, int quant
     if (!parent)
         return;
     const Point origin = centerOf(target);
-    for (int i = 0; i <= quantity && remainingCapacity() > 0; ++i) {
+    for (int i = 0; i <= quantity && remainingStarCapacity() > 0; ++i) {
         const size_t below = target.alpha() == 1 ? *parent->indexOf(target) : parent->childCount();
         _particles.push_back(parent->addChildAt(make<Particle>(stars, origin), below));
     }

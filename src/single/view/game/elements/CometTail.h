@@ -59,6 +59,6 @@ private:
 
     void onFrame(const FrameEvent& event);
     /// A factor for the chance of new stars: 1 until there are three quarters of `MAX_STARS`, then falling to 0.
-    double remainingCapacity() const;
+    double remainingStarCapacity() const;
     void createStars(DisplayObject& target, const Stars& stars, int quantity);
 };

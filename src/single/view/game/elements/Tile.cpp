@@ -13,8 +13,9 @@
 
 namespace {
 
-constexpr double FADE_TIME = 0.3, FADE_DELAY = 0.05; // a removed tile fades when its flight has ended; in seconds
-constexpr int LAST_REPORTED_LEVEL = 3;               // the animations of golden pairs are reported up to this level
+constexpr double REMOVED_TILE_FADE_TIME = 0.3,
+                 REMOVED_TILE_FADE_DELAY = 0.05; // a removed tile fades when its flight has ended; in seconds
+constexpr int LAST_LEVEL_WITH_STATISTICS = 3;    // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
 double shakeOffset(double at)
@@ -150,30 +151,30 @@ void Tile::playDestroyAnimation(bool hasStars)
     CometTail::current().makeHit(*this, hasStars);
     if (hasGem()) {
         SoundsManager::current().playSound("collectFlower3");
-        tween(*_view, FADE_TIME, {.scale = 0}).after(FADE_DELAY);
+        tween(*_view, REMOVED_TILE_FADE_TIME, {.scale = 0}).after(REMOVED_TILE_FADE_DELAY);
     }
     fadeAway();
-    later(FADE_DELAY + FADE_TIME, &Tile::dispose);
+    later(REMOVED_TILE_FADE_DELAY + REMOVED_TILE_FADE_TIME, &Tile::dispose);
 }
 
 void Tile::fadeAway()
 {
-    tween(*_view, FADE_TIME, {.alpha = 0}).after(FADE_DELAY);
+    tween(*_view, REMOVED_TILE_FADE_TIME, {.alpha = 0}).after(REMOVED_TILE_FADE_DELAY);
 }
 
 void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 {
-    constexpr double SCALE_ON_TILE = 0.5; // the diamond's scale while it is attached to the tile
+    constexpr double DIAMOND_SCALE_ON_TILE = 0.5; // the diamond's scale while it is attached to the tile
     _diamond = addChild(AssetsManager::current().createClipOrEmpty("Diamond", "GameBase"));
     _diamond->setPosition(1, 1);
-    _diamond->setScale(SCALE_ON_TILE);
+    _diamond->setScale(DIAMOND_SCALE_ON_TILE);
     _diamond->setLooping(false);
     _diamond->addListener<ClipEvent>(ClipEvent::COMPLETE, owner, [then](const ClipEvent&) { then(); });
 }
 
 void Tile::playGoldenAnimation(int levelNo)
 {
-    if (levelNo <= LAST_REPORTED_LEVEL)
+    if (levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_START, levelNo));
     if (_diamond && parent()) {

@@ -14,14 +14,14 @@ namespace {
 
 constexpr Color RED = 0xff0000, BLACK = 0;
 constexpr double TUTORIAL_COVER_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
-constexpr double LAMP_FADE_TIME = 0.2;
+constexpr double LAMP_LIGHT_FADE_TIME = 0.2;
 constexpr int HINT_LOOP_START_FRAME = 5; // the hint's clip is repeated from this frame on
 
 // A highlighted tile grows and shrinks around its center.
 constexpr double PULSE_GROWTH = 0.03, PULSE_SECONDS = 0.5;
 constexpr Point PULSE_SHIFT{2, 2};
 
-constexpr Point SELECTED_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
+constexpr Point SELECTED_TILE_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
 
 /// The position of a mark, which lies within the rounded edges of the tile.
 Point markPosition(const char* mark)
@@ -114,11 +114,11 @@ void TileView::showClock(bool isPlayed)
 /// recognised.
 void TileView::select(bool isSelected)
 {
-    constexpr double START_ALPHA = 0.6;
+    constexpr double SELECTION_START_ALPHA = 0.6;
     _isSelected = isSelected;
     if (!_hint)
         resetPosition();
-    _frame->setAlpha(std::max(_frame->alpha(), isSelected ? START_ALPHA : 0.0));
+    _frame->setAlpha(std::max(_frame->alpha(), isSelected ? SELECTION_START_ALPHA : 0.0));
     tween(*_frame, 0.2, {.alpha = isSelected ? 1.0 : 0.0});
     if (isShowing(_clickClip) == isSelected || !TileClips::exists())
         return;
@@ -156,7 +156,7 @@ void TileView::highlight(bool isHinted)
 
 void TileView::resetPosition()
 {
-    setPosition(_isSelected ? SELECTED_OFFSET : Point{});
+    setPosition(_isSelected ? SELECTED_TILE_OFFSET : Point{});
     setScale(1);
 }
 
@@ -179,13 +179,13 @@ void TileView::repeatHint()
 void TileView::disable(bool isBlocked)
 {
     if (std::exchange(_isBlocked, isBlocked) != isBlocked)
-        updateDarkLayer(_isLampOn ? LAMP_FADE_TIME : 0);
+        updateDarkLayer(_isLampOn ? LAMP_LIGHT_FADE_TIME : 0);
 }
 
 void TileView::lamp(bool isOn)
 {
     if (std::exchange(_isLampOn, isOn) != isOn)
-        updateDarkLayer(LAMP_FADE_TIME);
+        updateDarkLayer(LAMP_LIGHT_FADE_TIME);
 }
 
 void TileView::updateDarkLayer(double seconds)

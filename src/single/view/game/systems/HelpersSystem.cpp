@@ -40,7 +40,7 @@ void playSound(const char* id)
 
 } // namespace
 
-bool HelpersSystem::isOfferOpen()
+bool HelpersSystem::isBoosterOfferOpen()
 {
     for (const std::string_view name :
          {OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
@@ -85,7 +85,7 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     if (!isBomb && (!hasEffect || effect->second.addsTime))
         // no effect on the board; the booster is applied elsewhere
         reportStarted(event.helper);
-    if (_isHelperInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileForBomb())))
+    if (_isHelperInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileRemovableByBomb())))
         return reportRefused(event.helper);
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
@@ -143,7 +143,7 @@ void HelpersSystem::applyShuffle()
 {
     if (TutorialsModel::isBoosterReshuffleStart)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
-    reshuffle("shuffle", _mustBeDivided);
+    reshuffle("shuffle", _mustDividePile);
     if (_lampTimer.isPending())
         later(SHUFFLE_LAMP_OFF_DELAY - TUNING->effectDelay, [this] {
             if (_isHelperInProgress) // if there are few tiles, the shuffle may have ended already
@@ -192,9 +192,9 @@ void HelpersSystem::applyExtraTime()
 
 void HelpersSystem::playClockSound(int times)
 {
-    constexpr double TICK_INTERVAL = 0.4;
+    constexpr double CLOCK_TICK_INTERVAL = 0.4;
     for (int i = 0; i < times; ++i)
-        later(TICK_INTERVAL * i, playSound, "second");
+        later(CLOCK_TICK_INTERVAL * i, playSound, "second");
 }
 
 void HelpersSystem::applyMagnifyingGlass()
@@ -322,29 +322,29 @@ bool HelpersSystem::areBoostersFree() const
 bool HelpersSystem::checkReshuffle()
 {
     const BoardUtils& utils = _board.boardUtils();
-    if (isBombArmed() && !utils.hasTileForBomb())
+    if (isBombArmed() && !utils.hasTileRemovableByBomb())
         returnBomb();
     const GameModel& game = GameModel::current();
     if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isHelperInProgress ||
         isBombArmed() || utils.hasNextMatch())
         return false;
-    _mustBeDivided = utils.grid().piles().size() == 1;
-    if (_board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
+    _mustDividePile = utils.grid().piles().size() == 1;
+    if (_board.tutorials().checkReshuffleTutorials(_mustDividePile)) {
         _lastReshuffleCheck = "tutorial";
         return true;
     }
 
     const Value config = Context::config();
     const bool isFree = areBoostersFree();
-    const bool isGiven = _mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]);
+    const bool isGiven = _mustDividePile || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]);
     const bool isOfferedFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"];
     // A player who owns a shuffle is not asked to buy one.
     const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
-    const bool isWithTime = !game.isInfinityTime() && !_mustBeDivided && (isGiven || isOfferedFree || !ownsShuffle);
+    const bool isWithTime = !game.isInfinityTime() && !_mustDividePile && (isGiven || isOfferedFree || !ownsShuffle);
     const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;
     _lastReshuffleCheck = isGiven ? "given" : "offered";
     if (isGiven)
-        HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isBoardStuck = _mustBeDivided});
+        HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isBoardStuck = _mustDividePile});
     else
         _board.dispatcher().send(isWithTime ? OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT
                                             : OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
@@ -366,6 +366,6 @@ std::string HelpersSystem::traceInfo() const
     std::ostringstream text;
     text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
          << ", in progress: " << _isHelperInProgress << "\nbomb armed: " << isBombArmed()
-         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastReshuffleCheck << "\n";
+         << "\nmust be divided: " << _mustDividePile << "\nlast check: " << _lastReshuffleCheck << "\n";
     return text.str();
 }

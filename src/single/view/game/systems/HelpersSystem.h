@@ -41,7 +41,7 @@ public:
     explicit HelpersSystem(Board& board);
 
     /// An alert is open that offers the player a booster or more time.
-    static bool isOfferOpen();
+    static bool isBoosterOfferOpen();
     bool helperInProgress() const { return _isHelperInProgress; }
     /// The player has activated the bomb and has to tap the tile that it will remove. The bomb stays active until then,
     /// or until no tile is left on which it can be used.
@@ -73,7 +73,7 @@ private:
     HelperAvailability _availability;
     MagnifyingGlass _magnifyingGlass;
     bool _isHelperInProgress = false;
-    bool _mustBeDivided = false;          // the last tiles lie in one pile, which a shuffle has to spread
+    bool _mustDividePile = false;         // the last tiles lie in one pile, which a shuffle has to spread
     const char* _lastReshuffleCheck = ""; // how the player was last helped; for `traceInfo`
     Weak<Tile> _currentTile;
     DelayedCall _lampTimer;

@@ -41,8 +41,8 @@ void LocalesPanel::createItems()
         const std::string& locale = (*SUPPORTED_LOCALES)[i];
         std::string name;
         std::getline(names, name, ',');
-        _items.push_back(group->addChild(make<LocaleItem>(locale, name)));
-        _localesRadio.addButton(_items.back()->selectedButton());
+        _localeItems.push_back(group->addChild(make<LocaleItem>(locale, name)));
+        _localesRadio.addButton(_localeItems.back()->selectedButton());
         if (locale == texts.locale())
             _localesRadio.setSelectedIndex(static_cast<int>(i));
     }
@@ -54,17 +54,17 @@ void LocalesPanel::updateTexts()
     const int chosen = _localesRadio.selectedIndex();
     if (!_selectButton || chosen < 0)
         return;
-    const std::string& locale = _items[static_cast<size_t>(chosen)]->locale();
+    const std::string& locale = _localeItems[static_cast<size_t>(chosen)]->locale();
     const LangManager& texts = LangManager::current();
-    txtTitle->setText(texts.getLangForLocale(locale, "panel_locales_title"));
-    _selectButton->setLabel(texts.getLangForLocale(locale, "button_select"));
+    txtTitle->setText(texts.getTextForLocale(locale, "panel_locales_title"));
+    _selectButton->setLabel(texts.getTextForLocale(locale, "button_select"));
 }
 
 void LocalesPanel::onSelect()
 {
     close();
     if (const int chosen = _localesRadio.selectedIndex(); chosen >= 0)
-        UserModel::current().setLocale(_items[static_cast<size_t>(chosen)]->locale());
+        UserModel::current().setLocale(_localeItems[static_cast<size_t>(chosen)]->locale());
     const auto init = initObj.as<LocalesInit>();
     if (!init.fromStartScreen)
         return;

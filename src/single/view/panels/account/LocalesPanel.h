@@ -22,7 +22,7 @@ public:
     void dispose() override;
 
 private:
-    std::vector<Ref<LocaleItem>> _items;
+    std::vector<Ref<LocaleItem>> _localeItems;
     RadioGroup _localesRadio{{}, [this] { updateTexts(); }};
     Ref<Button> _selectButton;
 

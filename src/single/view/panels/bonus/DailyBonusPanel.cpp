@@ -38,7 +38,7 @@ void playSound(const char* sound)
 // ---- example states for `./play --open`
 
 /// Loads the bonus of a player who has collected the rewards of `day` days.
-void prepareExample(int day, bool isFree, int cost = 0)
+void prepareExampleDay(int day, bool isFree, int cost = 0)
 {
     constexpr int WON_LEVELS = 30;
     for (int level = 1; level <= WON_LEVELS; ++level)
@@ -56,13 +56,14 @@ void startExampleSpin()
     PopUpManager::current().getPanel<DailyBonusPanel>()->slots().spin();
 }
 
-const EventsMap::Route<DailyBonusPanel> route{OpenPanelEvent::DAILY_BONUS_PANEL,
-                                              {{"free", {}, [] { prepareExample(2, true); }},
-                                               {"paid", {}, [] { prepareExample(4, false, 50); }},
-                                               {"spinning", {}, [] { prepareExample(2, true); }, startExampleSpin, 2.3},
-                                               {"prize", {}, [] { prepareExample(2, true); }, startExampleSpin, 5.2},
-                                               {"done", {}, [] { prepareExample(2, true); }, startExampleSpin, 13},
-                                               {"gift", {}, [] { prepareExample(6, true); }, startExampleSpin, 10}}};
+const EventsMap::Route<DailyBonusPanel> route{
+    OpenPanelEvent::DAILY_BONUS_PANEL,
+    {{"free", {}, [] { prepareExampleDay(2, true); }},
+     {"paid", {}, [] { prepareExampleDay(4, false, 50); }},
+     {"spinning", {}, [] { prepareExampleDay(2, true); }, startExampleSpin, 2.3},
+     {"prize", {}, [] { prepareExampleDay(2, true); }, startExampleSpin, 5.2},
+     {"done", {}, [] { prepareExampleDay(2, true); }, startExampleSpin, 13},
+     {"gift", {}, [] { prepareExampleDay(6, true); }, startExampleSpin, 10}}};
 
 } // namespace
 
@@ -83,7 +84,7 @@ void DailyBonusPanel::createChildren()
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
     moveToTop(*txtTitle); // otherwise the tails of some guides cover the title
-    _week = parts.add("week", make<Container>());
+    _weekView = parts.add("week", make<Container>());
     createWeek();
     // If further spins can be bought, the spin button appears again after a spin, so "Continue" has to be elsewhere.
     const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0;
@@ -118,7 +119,7 @@ void DailyBonusPanel::resizeBackgroundForPaidSpins()
 void DailyBonusPanel::createWeek()
 {
     const LangManager& texts = LangManager::current();
-    const LayoutParts parts(*_week, WEEK_LAYOUT);
+    const LayoutParts parts(*_weekView, WEEK_LAYOUT);
     parts.text("txtDailyBonus", texts.getLang("panel_dailyBonus_play_everyday"));
     parts.image("daysSupport", "panels/daysSupport");
     parts.frame("bonusListSupport", "panels/panelShopBack",
@@ -156,7 +157,7 @@ void DailyBonusPanel::createDays(const LayoutParts& parts)
 
 Ref<Image> DailyBonusPanel::addDayImage(const Day& day, const char* name, const char* texture) const
 {
-    const LayoutParts parts(*_week, WEEK_LAYOUT);
+    const LayoutParts parts(*_weekView, WEEK_LAYOUT);
     const Ref<Image> image = parts.image(name, texture);
     image->setPosition(day.position + LayoutManager::askPoint(parts.key(name)));
     return image;
@@ -234,7 +235,7 @@ double DailyBonusPanel::flySpinReward()
 void DailyBonusPanel::showDayReward(double secondsToLanding)
 {
     if (_giftDisplay) // the gift of the previous spin
-        _giftDisplay->claim();
+        _giftDisplay->claimReward();
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
@@ -266,7 +267,7 @@ void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
     if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // replaced by a clip that shows how the box opens
         box->dispose();
     const Ref<ClipFrameAnimator> gift =
-        _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClipOrEmpty("Reward", "Rewards")));
+        _weekView->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClipOrEmpty("Reward", "Rewards")));
     const Rect box = LayoutManager::askRectangle(std::string(WEEK_LAYOUT) + ".rewardCDB");
     AlignUtil::fit(Rect{box.x + day.position.x, box.y + day.position.y, box.width, box.height}, gift.get());
     _giftDisplay = RewardDisplay::show(*gift, GIFT_CLIP_FRAMES, reward, [this](double seconds) {

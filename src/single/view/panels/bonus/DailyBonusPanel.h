@@ -24,13 +24,13 @@ public:
 
 private:
     struct Day {
-        Point position;  // position of the day's column in `_week`
+        Point position;  // position of the day's column in `_weekView`
         Ref<Image> icon; // the reward; null after it has been given
     };
 
     Ref<Slots> _slots;
     Ref<Button> _continueButton;
-    Ref<Container> _week;
+    Ref<Container> _weekView;
     Ref<Image> _todayHighlight;
     std::vector<Day> _days;
     Ref<RewardDisplay> _giftDisplay;

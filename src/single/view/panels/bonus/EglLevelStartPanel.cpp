@@ -21,7 +21,7 @@
 namespace {
 
 /// For an example: loads a set of endless levels in which the player has won all levels before `level`.
-void prepareExample(int level)
+void prepareExampleLevel(int level)
 {
     EndGameLoopModel::current().loadData(
         Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", level}}));
@@ -39,9 +39,9 @@ const EventsMap::Route<EglLevelStartPanel> route{
     OpenPanelEvent::EGL_LEVEL_START_PANEL,
     {{"first",
       {},
-      [] { prepareExample(1); },
+      [] { prepareExampleLevel(1); },
       [] { showGiftToolTip(*PopUpManager::current().getPanel<EglLevelStartPanel>()); }},
-     {"oneGift", {}, [] { prepareExample(5); }}}};
+     {"oneGift", {}, [] { prepareExampleLevel(5); }}}};
 
 } // namespace
 
@@ -54,8 +54,8 @@ void EglLevelStartPanel::createChildren()
 {
     AutoPopController::current().clearPendingEvents();
     HelpersModel::current().restoreAllCosts();
-    build();
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &EglLevelStartPanel::onOpened);
+    createViews();
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &EglLevelStartPanel::onPanelOpened);
     timer(10ms, &EglLevelStartPanel::announceContentReady);
 }
 
@@ -63,10 +63,10 @@ void EglLevelStartPanel::onOrientationChange()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build();
+    createViews();
 }
 
-void EglLevelStartPanel::build()
+void EglLevelStartPanel::createViews()
 {
     const LangManager& texts = LangManager::current();
     const EndGameLoopModel& loop = EndGameLoopModel::current();
@@ -74,8 +74,8 @@ void EglLevelStartPanel::build()
     const LayoutParts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
-    constexpr Rect SKY{0, 52, 996, 6}; // the part of the picture that is stretched, in its pixels
-    moveAboveSupport(*parts.frame("meadow", "eglPanelBg", SKY));
+    constexpr Rect SKY_STRETCH_AREA{0, 52, 996, 6}; // the part of the picture that is stretched, in its pixels
+    moveAboveBackground(*parts.frame("meadow", "eglPanelBg", SKY_STRETCH_AREA));
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
     LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));
     parts.text("txtDescription", texts.getLang("panel_loopLevelStart_desc"));
@@ -101,7 +101,7 @@ void EglLevelStartPanel::createRewards(const LayoutParts& parts)
     parts.image("gardener", "gardener");
 }
 
-void EglLevelStartPanel::onOpened()
+void EglLevelStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
 }

@@ -17,10 +17,10 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    void build();
+    void createViews();
     void createRewards(const LayoutParts& parts);
 
-    void onOpened();
+    void onPanelOpened();
     void onPlay();
     void onCloseButton();
 };

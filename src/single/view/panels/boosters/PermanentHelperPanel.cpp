@@ -24,7 +24,8 @@ void PermanentHelperPanel::createChildren()
     createPicture(parts, "helpers/" + name + "Icon");
     parts.text("txtDescription", texts.getLang("helper_" + name) + "\n" + texts.getLang("helper_" + name + "_descr"));
     if (UserModel::current().xpLevel() < helper->minLevel)
-        parts.button("continueButton", "panels/okButton", texts.getLang("button_locked"), {})->setEnabledOrGrey(false);
+        parts.button("continueButton", "panels/okButton", texts.getLang("button_locked"), {})
+            ->setEnabledOrGreyedOut(false);
     else
         createBuyButton(parts, helper->cost, helper->currency, [this] { onBuy(); });
     announceContentReady();

@@ -30,7 +30,7 @@ void LiveOpEndPanel::createChildren()
     if (!setEventOrClose(initObj.as<LiveOpInit>().eventId))
         return;
     LiveOpsModel::current().liveOpsAckEvent(liveOp()->event_id);
-    build();
+    createViews();
     timer(10ms, &LiveOpEndPanel::announceContentReady);
 }
 
@@ -43,7 +43,7 @@ void LiveOpEndPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
     createContinueButton(parts, "okButton", texts.getLang("button_continue"), [this] { onCloseButton(); });
 }
 
-void LiveOpEndPanel::onOpened()
+void LiveOpEndPanel::onPanelOpened()
 {
     VoiceLines::playEndCurrentSound(_voiceLineKind);
     const std::string category = liveOp() ? liveOp()->category : "";
@@ -53,5 +53,5 @@ void LiveOpEndPanel::onOpened()
             ? _defaultEventSound
             : category + "_" + _outcome + "_" + std::to_string(MathUtil::randomInt(1, own->second));
     later(EVENT_SOUND_DELAY, [answer] { SoundsManager::current().playSound(answer); });
-    LiveOpPanel::onOpened();
+    LiveOpPanel::onPanelOpened();
 }

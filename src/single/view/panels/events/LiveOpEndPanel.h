@@ -15,7 +15,7 @@ protected:
                    std::string otherVoice);
 
     void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
-    void onOpened() override;
+    void onPanelOpened() override;
 
 private:
     const std::string _outcome; // "win" or "fail", as in the keys of texts and the names of sounds

@@ -38,7 +38,7 @@ bool LiveOpPanel::setEventOrClose(int eventId)
         return false;
     }
     listen(*dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpPanel::onEventsLoaded);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LiveOpPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LiveOpPanel::onPanelOpened);
     return true;
 }
 
@@ -53,10 +53,10 @@ void LiveOpPanel::onEventsLoaded()
 void LiveOpPanel::onOrientationChange()
 {
     if (liveOp())
-        build();
+        createViews();
 }
 
-void LiveOpPanel::build()
+void LiveOpPanel::createViews()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -91,7 +91,7 @@ void LiveOpPanel::createContinueButton(const LayoutParts& parts, const std::stri
 void LiveOpPanel::createRewards(const LayoutParts& parts, const Value& rewards, double buttonShift)
 {
     if (rewards.size() == 0)
-        return reduceHeight(REWARDS_HEIGHT, buttonShift);
+        return reducePanelHeight(REWARDS_HEIGHT, buttonShift);
     const Ref<NineSlice> box = parts.frame("itemsSupport", "panels/imagesSupportSmall", {25, 20, 270, 40});
     const Ref<Group> row = parts.row("itemsGroup");
     row->setHorizontalGap(5);
@@ -102,7 +102,7 @@ void LiveOpPanel::createRewards(const LayoutParts& parts, const Value& rewards, 
     AlignUtil::center(box, row.get());
 }
 
-void LiveOpPanel::reduceHeight(double by, double buttonShift)
+void LiveOpPanel::reducePanelHeight(double by, double buttonShift)
 {
     if (support)
         support->setHeight(support->height() - by);
@@ -111,7 +111,7 @@ void LiveOpPanel::reduceHeight(double by, double buttonShift)
 
 // ---- events
 
-void LiveOpPanel::onOpened()
+void LiveOpPanel::onPanelOpened()
 {
     _isOpened = true;
     timer(10ms, &LiveOpPanel::enableContinueButton);

@@ -23,7 +23,7 @@ protected:
     bool setEventOrClose(int eventId);
     /// Null if the event no longer exists.
     const LiveOpVO* liveOp() const;
-    void build();
+    void createViews();
     virtual void createContent(const LiveOpVO& op, const LayoutParts& parts) = 0;
     virtual void onCloseButton() = 0;
 
@@ -33,8 +33,8 @@ protected:
     /// Creates the row of rewards at the bottom. Without rewards, the panel gets shorter and the continue button moves
     /// up by `buttonShift`.
     void createRewards(const LayoutParts& parts, const Value& rewards, double buttonShift);
-    void reduceHeight(double by, double buttonShift);
-    virtual void onOpened();
+    void reducePanelHeight(double by, double buttonShift);
+    virtual void onPanelOpened();
 
     /// Tells the map that the player is back, so that it can show what comes next.
     void sendMapStableEvent() const;

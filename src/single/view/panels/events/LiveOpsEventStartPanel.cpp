@@ -29,7 +29,7 @@ void LiveOpsEventStartPanel::createChildren()
         return;
     }
     LiveOpsModel::current().setIntroWasShown(liveOp()->event_id);
-    build();
+    createViews();
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTime);
     listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetworkStatusChange);
     announceContentReady();
@@ -59,11 +59,11 @@ void LiveOpsEventStartPanel::showTime()
         _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut()));
 }
 
-void LiveOpsEventStartPanel::onOpened()
+void LiveOpsEventStartPanel::onPanelOpened()
 {
     if (!_isEventUnavailable)
         VoiceLines::playStartCurrentSound();
-    LiveOpPanel::onOpened();
+    LiveOpPanel::onPanelOpened();
 }
 
 void LiveOpsEventStartPanel::onPlay()

@@ -16,7 +16,7 @@ public:
 protected:
     void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
     void onCloseButton() override;
-    void onOpened() override;
+    void onPanelOpened() override;
 
 private:
     bool _isEventUnavailable = false; // the panel stays empty, because the event's pictures are not on the device

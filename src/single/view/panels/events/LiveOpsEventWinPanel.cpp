@@ -22,7 +22,7 @@ void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const LayoutParts& 
     if (initObj.as<LiveOpInit>().showsChest)
         createRewards(parts, op.levels().back().rewards, 140);
     else
-        reduceHeight(140, 140);
+        reducePanelHeight(140, 140);
 }
 
 void LiveOpsEventWinPanel::onCloseButton()

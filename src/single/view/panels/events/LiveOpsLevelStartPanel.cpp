@@ -26,7 +26,7 @@ void LiveOpsLevelStartPanel::createChildren()
         return Panel::close();
     if (!setEventOrClose(events.currentOpVO()->event_id))
         return;
-    build();
+    createViews();
     // Closes if the level is won on another device.
     closeWhen([&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; });
     timer(10ms, &LiveOpsLevelStartPanel::announceContentReady);
@@ -51,10 +51,10 @@ void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const LayoutParts& p
     createRewards(parts, showsRewards && level ? level->rewards : Value(), 140);
 }
 
-void LiveOpsLevelStartPanel::onOpened()
+void LiveOpsLevelStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
-    LiveOpPanel::onOpened();
+    LiveOpPanel::onPanelOpened();
 }
 
 void LiveOpsLevelStartPanel::onPlay()

@@ -19,7 +19,7 @@ public:
 protected:
     void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
     void onCloseButton() override;
-    void onOpened() override;
+    void onPanelOpened() override;
 
 private:
     void onPlay();

@@ -46,7 +46,7 @@ void LiveOpsRewardPanel::createChildren()
     transition = PopUpManager::panelFade();
     _init = initObj.as<LiveOpRewardInit>();
     LiveOpsModel::current().currentChestLevelId = -1; // the map doesn't have to offer this chest any more
-    build();
+    createViews();
     if (_init.mapChest)
         flyIn();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &LiveOpsRewardPanel::onOpenTransitionStart);
@@ -55,7 +55,7 @@ void LiveOpsRewardPanel::createChildren()
 }
 
 /// The layout has a fixed size, so its container is centered on the stage.
-void LiveOpsRewardPanel::build()
+void LiveOpsRewardPanel::createViews()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -195,7 +195,7 @@ void LiveOpsRewardPanel::onOrientationChange()
 {
     if (_state == OPENING)
         _state = OPEN;
-    build();
+    createViews();
 }
 
 /// When the player comes back from another app, the chest is closed again.
@@ -204,5 +204,5 @@ void LiveOpsRewardPanel::closeChest()
     if (_state == CLAIMED)
         return;
     _state = WAITING;
-    build();
+    createViews();
 }

@@ -33,7 +33,7 @@ private:
     Ref<TextField> _txtInfo;
     Ref<Button> _claimButton;
 
-    void build();
+    void createViews();
     void createRewards(const std::string& layout);
     void flyIn();
     void onOpenTransitionStart();

@@ -13,7 +13,7 @@ FriendChoice::FriendChoice(const FriendVO& one) : _userId(one.userId), _photoPat
 void FriendChoice::onAdded()
 {
     if (!_checkMark)
-        build();
+        createViews();
 }
 
 void FriendChoice::createCommonViews(const FriendLayoutParts& parts)

@@ -22,7 +22,7 @@ public:
 protected:
     explicit FriendChoice(const FriendVO& one);
 
-    virtual void build() = 0;
+    virtual void createViews() = 0;
     /// Creates the friend's photo and the check mark.
     void createCommonViews(const FriendLayoutParts& parts);
 

@@ -30,7 +30,7 @@ static const EventsMap::Route<GiftsPanel> route{
 
 void GiftsPanel::createChildren()
 {
-    build();
+    createViews();
     listen(*dispatcher, HelperEvent::MESSAGES_CHANGE, &GiftsPanel::showMessages);
     listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &GiftsPanel::onFriendsChange);
     announceContentReady();
@@ -40,11 +40,11 @@ void GiftsPanel::createChildren()
 void GiftsPanel::onFriendsChange()
 {
     if (Context::isFBConnected() != static_cast<bool>(_messages) || childByName("txtOffline"))
-        build();
+        createViews();
 }
 
 /// If gifts wait for the player, their tab is open at first.
-void GiftsPanel::build()
+void GiftsPanel::createViews()
 {
     const int tab = _tabs ? _tabs->selectedIndex() : HelpersModel::current().giftsPendingAccept() > 0 ? 1 : 0;
     for (const Ref<DisplayObject>& child : std::vector(children()))

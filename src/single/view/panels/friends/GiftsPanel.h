@@ -27,7 +27,7 @@ private:
     Ref<Group> _messageRows;
     Ref<Container> _noMessagesView;
 
-    void build();
+    void createViews();
     void onFriendsChange();
     Ref<Button> createTab(const FriendLayoutParts& parts, const std::string& name, const std::string& label) const;
     void createGifts(const FriendLayoutParts& parts);

@@ -2,7 +2,7 @@
 
 #include "view/components/FriendLayoutParts.h"
 
-void InviteFriendItem::build()
+void InviteFriendItem::createViews()
 {
     const FriendLayoutParts parts(*this, "InviteFriendItem");
     parts.image("support", "panels/friendItem");

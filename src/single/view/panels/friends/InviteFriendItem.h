@@ -8,5 +8,5 @@ public:
     explicit InviteFriendItem(const FriendVO& one) : FriendChoice(one) {}
 
 protected:
-    void build() override;
+    void createViews() override;
 };

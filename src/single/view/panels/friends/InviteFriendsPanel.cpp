@@ -36,7 +36,7 @@ void InviteFriendsPanel::createChildren()
 {
     _init = initObj.as<InviteFriendsInit>();
     createItems();
-    build("");
+    createViews("");
     if (_selectAllButton->isVisible() && FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED) {
         _selectAllButton->setSelected(true);
         onSelectAll();
@@ -61,7 +61,7 @@ void InviteFriendsPanel::createItems()
     }
 }
 
-void InviteFriendsPanel::build(const std::string& searched)
+void InviteFriendsPanel::createViews(const std::string& searched)
 {
     const LangManager& texts = LangManager::current();
     const std::string root = LayoutManager::keyForOrientation("InviteFriendsPanel");
@@ -119,7 +119,7 @@ void InviteFriendsPanel::onOrientationChange()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     setTouchable(true);
-    build(searched);
+    createViews(searched);
 }
 
 void InviteFriendsPanel::onFriendsChange()
@@ -182,8 +182,8 @@ void InviteFriendsPanel::onSelectAll()
 
 void InviteFriendsPanel::updatePageButtons()
 {
-    _leftButton->setEnabledOrGrey(_list->scroll() > 0);
-    _rightButton->setEnabledOrGrey(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
+    _leftButton->setEnabledOrGreyedOut(_list->scroll() > 0);
+    _rightButton->setEnabledOrGreyedOut(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
 }
 
 void InviteFriendsPanel::turnPage(int direction)

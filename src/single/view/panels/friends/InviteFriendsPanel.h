@@ -32,7 +32,7 @@ private:
 
     const std::vector<FriendVO>& friends() const;
     void createItems();
-    void build(const std::string& searched);
+    void createViews(const std::string& searched);
     void createSearchField(const FriendLayoutParts& parts, const std::string& searched);
     void createPageButtons(const FriendLayoutParts& parts);
     void clearSearch();

@@ -63,7 +63,7 @@ void MessageItem::updateButton()
         });
     }
     _button->setLabel(now.label);
-    _button->setEnabledOrGrey(now.action);
+    _button->setEnabledOrGreyedOut(now.action);
     const bool canAccept = now.action == &MessageItem::onAccept;
     _txtQuestion->setVisible(canAccept);
     LayoutManager::position(_txtMessage.get(), canAccept ? "MessageItem.txtMessage" : "MessageItem.txtMessageAlone");

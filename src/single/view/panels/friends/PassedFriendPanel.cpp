@@ -19,7 +19,7 @@ static const EventsMap::Route<PassedFriendPanel> route{
 namespace {
 
 // Seconds until the two photos begin to change places, and seconds that each needs for half of the way.
-constexpr double AVATAR_SWAP_DELAY = 1, SWAP_TIME = 0.8;
+constexpr double AVATAR_SWAP_DELAY = 1, AVATAR_SWAP_TIME = 0.8;
 
 DisplayValues displayValuesOf(const std::string& name)
 {
@@ -61,7 +61,7 @@ void PassedFriendPanel::createAvatar(const std::string& name, const std::string&
     avatar->addChild(make<Image>(AssetsManager::current().getTexture("panels/passedFriendMyself")));
     LayoutManager::apply(avatar.get(), place);
     timeline()
-        .add(tween(*avatar, SWAP_TIME, displayValuesOf(name + "Middle"), Ease::linear))
-        .add(tween(*avatar, SWAP_TIME, displayValuesOf(destination), Ease::linear))
+        .add(tween(*avatar, AVATAR_SWAP_TIME, displayValuesOf(name + "Middle"), Ease::linear))
+        .add(tween(*avatar, AVATAR_SWAP_TIME, displayValuesOf(destination), Ease::linear))
         .after(AVATAR_SWAP_DELAY);
 }

@@ -11,7 +11,7 @@ public:
     bool isOnCooldown() const { return _isOnCooldown; }
 
 protected:
-    void build() override;
+    void createViews() override;
 
 private:
     const bool _isOnCooldown;

@@ -25,7 +25,7 @@ void SendLivesPanel::createChildren()
 void SendLivesPanel::resetList()
 {
     chooseShownFriends();
-    build();
+    createViews();
     selectAll(FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED);
 }
 
@@ -47,7 +47,7 @@ void SendLivesPanel::chooseShownFriends()
         _shownFriendIds.push_back(friends[i]->userId);
 }
 
-void SendLivesPanel::build()
+void SendLivesPanel::createViews()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -79,7 +79,7 @@ void SendLivesPanel::build()
 void SendLivesPanel::onOrientationChange()
 {
     const std::vector<std::string> chosen = selectedIds();
-    build();
+    createViews();
     for (const Ref<SendLifeItem>& row : _rows)
         row->setSelected(!row->isOnCooldown() && ArrayUtil::arrayContainsValue(chosen, row->userId()));
     updateButtons();

@@ -19,7 +19,7 @@ private:
 
     void resetList();
     void chooseShownFriends();
-    void build();
+    void createViews();
     void selectAll(bool isSelected);
     void updateButtons();
     void onFriendsChange();

@@ -23,8 +23,9 @@ void SharePanel::createChildren()
     createCommonChildren("SharePanel", getText(init.title, {}));
     const LayoutParts parts(*this, "SharePanel");
     parts.text("txtSubtitle", getText(init.subtitle, init.subtitleParam));
-    constexpr Rect SAND{0, 456, 996, 216}; // the part of the beach that is stretched, in pixels of its picture
-    parts.frame("holder", "chestPanelBg", SAND);
+    constexpr Rect SAND_STRETCH_AREA{0, 456, 996,
+                                     216}; // the part of the beach that is stretched, in pixels of its picture
+    parts.frame("holder", "chestPanelBg", SAND_STRETCH_AREA);
     const bool hasGate = init.shareType == SHARE_ZONE_UNLOCKED;
     if (hasGate)
         parts.image("gate", "lock" + std::to_string(init.zone) + "Opened");

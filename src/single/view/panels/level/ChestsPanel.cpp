@@ -37,7 +37,7 @@ namespace {
 
 // In these levels, the player's choice of a chest is reported as a funnel step, for statistics about how far new
 // players get.
-constexpr int FIRST_LEVEL_WITH_CHOICE_STATISTICS = 3, LAST_CHOICE_REPORT_LEVEL = 25;
+constexpr int FIRST_LEVEL_WITH_CHOICE_STATISTICS = 3, LAST_LEVEL_WITH_CHOICE_STATISTICS = 25;
 constexpr int LAST_LEVEL_WITH_OPENING_STATISTICS = 50; // the last level for which the opening of this panel is reported
 constexpr double ITEM_FLIGHT_TIME = 0.7;               // seconds in which an item flies to its place in the row
 
@@ -60,7 +60,7 @@ void chooseChest(int index)
 {
     for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ChestsPanel>()->children())
         if (auto* chest = dynamic_cast<PrizeChest*>(child.get()); chest && chest->index() == index)
-            return chest->choose();
+            return chest->simulateTap();
 }
 
 const EventsMap::Route<ChestsPanel> route{OpenPanelEvent::CHESTS_PANEL,
@@ -89,7 +89,8 @@ bool ChestsPanel::isMultipleChestsAvailable() const
 
 bool ChestsPanel::isChestChoiceReported() const
 {
-    return _gameEnd.levelNo >= FIRST_LEVEL_WITH_CHOICE_STATISTICS && _gameEnd.levelNo <= LAST_CHOICE_REPORT_LEVEL;
+    return _gameEnd.levelNo >= FIRST_LEVEL_WITH_CHOICE_STATISTICS &&
+           _gameEnd.levelNo <= LAST_LEVEL_WITH_CHOICE_STATISTICS;
 }
 
 void ChestsPanel::createChildren()
@@ -119,7 +120,7 @@ void ChestsPanel::createChildren()
     createDoubleCoinsButton(parts);
     setTouchable(false);
 
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPanel::onPanelOpened);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ChestsPanel::updateDoubleCoinsButton);
     listen(*this, TouchEvent::TOUCH, &ChestsPanel::onTouch);
     listen(Application::current(), KeyEvent::KEY_DOWN, &ChestsPanel::onKeyDown);
@@ -193,7 +194,7 @@ void ChestsPanel::createItems(const LayoutParts& parts)
     AlignUtil::centerMiddle(box, _itemsGroup.get(), ITEMS_OFFSET);
 }
 
-void ChestsPanel::onOpened()
+void ChestsPanel::onPanelOpened()
 {
     if (_shouldShowTutorial)
         TutorialsModel::showTutorialForEvent({.trigger = "chestsPanel"});
@@ -261,7 +262,7 @@ void ChestsPanel::open(int index, const std::string& item)
     _rigSystem->usesItems(item, true);
     _claimDelay.cancel();
     ToolTipManager::current().clearToolTip(*_continueButton);
-    _continueButton->setEnabledOrGrey(true);
+    _continueButton->setEnabledOrGreyedOut(true);
     setClaimEnabled(false);
     _isClaimRequested = false;
     _continueButton->setTouchable(!_shouldShowTutorial); // an early tap is remembered in `_isClaimRequested`
@@ -327,7 +328,7 @@ void ChestsPanel::flyItem(PrizeChest& chest)
 /// The claim button is grey, and its tooltip tells the player to open a chest first.
 void ChestsPanel::promptForChoice()
 {
-    _continueButton->setEnabledOrGrey(false);
+    _continueButton->setEnabledOrGreyedOut(false);
     _continueButton->setTouchable(true);
     ToolTipManager::current().assignToolTip(LangManager::current().getLang("panel_chests_title"), *_continueButton);
 }

@@ -66,7 +66,7 @@ private:
     void createChests(const LayoutParts& parts);
     void createItems(const LayoutParts& parts);
     void createDoubleCoinsButton(const LayoutParts& parts);
-    void onOpened();
+    void onPanelOpened();
 
     void onUnlock(int index, bool isPaidByAd);
     bool tryToPay(int price);

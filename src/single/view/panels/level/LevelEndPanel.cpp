@@ -26,7 +26,7 @@
 namespace {
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
-constexpr int LAST_REPORTED_LEVEL = 50;
+constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
 
 GameEndVO exampleAttemptEnd(const char* ending, int stars)
 {
@@ -60,8 +60,8 @@ void LevelEndPanel::createChildren()
         return Panel::close();
     }
     reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
-    build(*level);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onOpened);
+    createViews(*level);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onPanelOpened);
     timer(10ms, &LevelEndPanel::announceContentReady);
 }
 
@@ -72,10 +72,10 @@ void LevelEndPanel::onOrientationChange()
         return;
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build(*level);
+    createViews(*level);
 }
 
-void LevelEndPanel::build(const LevelVO& level)
+void LevelEndPanel::createViews(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     _layoutKey = LayoutManager::keyForOrientation("LevelEndPanel");
@@ -109,17 +109,17 @@ void LevelEndPanel::build(const LevelVO& level)
 void LevelEndPanel::createBeach(const LayoutParts& parts)
 {
     // The parts of the beach that are stretched, in pixels of its picture.
-    constexpr Rect SAND{0, 456, 996, 216}, SKY{0, 52, 996, 6};
-    constexpr double BORDER_WIDTH = 4;
+    constexpr Rect SAND_STRETCH_AREA{0, 456, 996, 216}, SKY_STRETCH_AREA{0, 52, 996, 6};
+    constexpr double BEACH_BORDER_WIDTH = 4;
     if (!_isWon)
-        return void(parts.frame("beach", "chestPanelBg", SAND));
-    const Ref<NineSlice> beach = parts.frame("sunnyBeach", "chestPanelBg", SKY);
+        return void(parts.frame("beach", "chestPanelBg", SAND_STRETCH_AREA));
+    const Ref<NineSlice> beach = parts.frame("sunnyBeach", "chestPanelBg", SKY_STRETCH_AREA);
     const Ref<Container> window = addChild(make<Container>());
-    window->setClip(Rect{beach->x() + BORDER_WIDTH, beach->y() + BORDER_WIDTH, beach->width() - 2 * BORDER_WIDTH,
-                         beach->height() - 2 * BORDER_WIDTH});
+    window->setClip(Rect{beach->x() + BEACH_BORDER_WIDTH, beach->y() + BEACH_BORDER_WIDTH,
+                         beach->width() - 2 * BEACH_BORDER_WIDTH, beach->height() - 2 * BEACH_BORDER_WIDTH});
     LayoutParts(*window, _layoutKey).image("rays", "rays");
-    moveAboveSupport(*window);
-    moveAboveSupport(*beach);
+    moveAboveBackground(*window);
+    moveAboveBackground(*beach);
 }
 
 /// The guide of the level's map.
@@ -184,7 +184,7 @@ void LevelEndPanel::createItems(const LayoutParts& parts, const LevelVO& level)
     AlignUtil::center(box, row.get());
 }
 
-void LevelEndPanel::onOpened()
+void LevelEndPanel::onPanelOpened()
 {
     reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_END);
     VoiceLines::playEndCurrentSound(_gameEnd.ending);
@@ -218,13 +218,13 @@ void LevelEndPanel::close(std::function<void()> onClose)
 {
     if (!_isRetryRequested)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    if (_isWon && _gameEnd.levelNo <= LAST_REPORTED_LEVEL)
+    if (_isWon && _gameEnd.levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_gameEnd.levelNo));
     Panel::close(std::move(onClose));
 }
 
 void LevelEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd.levelNo <= LAST_REPORTED_LEVEL)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd.levelNo));
 }

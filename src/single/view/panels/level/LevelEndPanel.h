@@ -22,7 +22,7 @@ private:
     int _shownStars = 0; // stars that have flown in since the panel opened
     std::string _layoutKey;
 
-    void build(const LevelVO& level);
+    void createViews(const LevelVO& level);
     void createBeach(const LayoutParts& parts);
     Ref<Image> createPicture(const LayoutParts& parts);
     void createDifficultyBadge(const LayoutParts& parts);
@@ -31,7 +31,7 @@ private:
     void createGoals(const LayoutParts& parts);
     void createItems(const LayoutParts& parts, const LevelVO& level);
 
-    void onOpened();
+    void onPanelOpened();
     void flyInStar(int star);
     void onTryAgain();
     void reportFunnelStep(const char* step) const;

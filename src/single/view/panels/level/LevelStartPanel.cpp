@@ -52,8 +52,8 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                                {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
-constexpr int LAST_REPORTED_LEVEL = 50;
-constexpr double CARDS_OVERLAP = 15;             // how far the cards reach into the box below them
+constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
+constexpr double DIFFICULTY_CARDS_OVERLAP = 15;  // how far the cards reach into the box below them
 constexpr int LAST_MAP_WITH_MIRRORED_MASCOT = 8; // the pictures of later guides already look in the right direction
 
 } // namespace
@@ -75,13 +75,13 @@ void LevelStartPanel::createChildren()
     _levelMode = level->mode;
     TutorialsModel::registerOrigin("levelStartPanel", *this);
     HelpersModel::current().restoreAllCosts();
-    if (_levelNo > 1 && _levelNo <= LAST_REPORTED_LEVEL)
+    if (_levelNo > 1 && _levelNo <= LAST_LEVEL_WITH_STATISTICS)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
     _difficulty = GameModel::current().setTasksForLevel(_levelNo);
-    build(*level);
+    createViews(*level);
     _playButton->setTouchable(false);
 
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onPanelOpened);
     listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &LevelStartPanel::onMerchantGone);
     timer(10ms, &LevelStartPanel::announceContentReady);
 }
@@ -94,13 +94,13 @@ void LevelStartPanel::onOrientationChange()
     const bool isPlayable = _playButton->isTouchable();
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    build(*level);
+    createViews(*level);
     _playButton->setTouchable(isPlayable);
     if (std::exchange(_hasArrow, false))
         pointAtPlayButton();
 }
 
-void LevelStartPanel::build(const LevelVO& level)
+void LevelStartPanel::createViews(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     const bool isAllCollected = hasAllItems();
@@ -162,7 +162,7 @@ void LevelStartPanel::createDifficultyCards(const DisplayObject& itemsBox, bool 
     _difficultyCards->setScale(1.15);
     addChild(_difficultyCards);
     AlignUtil::center(itemsBox, _difficultyCards.get());
-    _difficultyCards->setY(itemsBox.y() + CARDS_OVERLAP - _difficultyCards->bounds().bottom());
+    _difficultyCards->setY(itemsBox.y() + DIFFICULTY_CARDS_OVERLAP - _difficultyCards->bounds().bottom());
 }
 
 void LevelStartPanel::createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox)
@@ -178,7 +178,7 @@ void LevelStartPanel::createItems(const LayoutParts& parts, const LevelVO& level
 
 // ---- events
 
-void LevelStartPanel::onOpened()
+void LevelStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
     const UserModel& user = UserModel::current();

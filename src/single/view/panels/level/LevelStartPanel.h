@@ -47,14 +47,14 @@ private:
     std::vector<Ref<PossibleItem>> _items;
     Ref<Button> _playButton;
 
-    void build(const LevelVO& level);
+    void createViews(const LevelVO& level);
     bool hasAllItems() const;
     void createPicture(const LayoutParts& parts);
     void createStars(const LayoutParts& parts);
     void createDifficultyCards(const DisplayObject& itemsBox, bool isAllCollected);
     void createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox);
 
-    void onOpened();
+    void onPanelOpened();
     void pointAtPlayButton();
     void onPlay();
     void onCloseButton();

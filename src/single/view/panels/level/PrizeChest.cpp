@@ -21,8 +21,8 @@ namespace {
 constexpr int CHEST_CLOSING_FRAME = 247;   // the clip's frame at which the chest closes after the item has left
 constexpr double NEXT_AD_TIMEOUT = 4;      // seconds to wait for the next ad after one was watched
 constexpr double ITEM_RISE_DURATION = 0.5; // seconds in which an item rises out of the chest
-constexpr double ICON_SCALE = 1.275;       // in relation to the icons in the panel's row of items
-constexpr Point ICON_START_POSITION{90, 45}, ICON_END_POSITION{90, -65};
+constexpr double ITEM_ICON_SCALE = 1.275;  // in relation to the icons in the panel's row of items
+constexpr Point ITEM_ICON_START_POSITION{90, 45}, ITEM_ICON_END_POSITION{90, -65};
 
 void playSound(const char* sound)
 {
@@ -40,7 +40,7 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned)
     LayoutManager::apply(_clip.get(), "PrizeChest.chest");
     _clip->setLooping(false);
     _clip->setVisible(false);
-    _chest = parts.button("chest", "panels/panelChest", "", [this] { choose(); });
+    _chest = parts.button("chest", "panels/panelChest", "", [this] { simulateTap(); });
     createPriceButton();
     _unlockFreeButton =
         parts.button("unlockFreeButton", "panels/unlockChestButton", LangManager::current().getLang("button_unlock"),
@@ -99,7 +99,7 @@ void PrizeChest::showPrice()
 }
 
 /// A tap on the chest does the same as a tap on the button below it.
-void PrizeChest::choose()
+void PrizeChest::simulateTap()
 {
     if (!_adsButton || !_adsButton->isVisible())
         _onUnlock(_index, false);
@@ -202,7 +202,7 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
         const Point shift =
             i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
         _foundItem->icons.push_back(icon);
-        raiseIcon(icon, ICON_SCALE * iconScale, shift, delay);
+        raiseIcon(icon, ITEM_ICON_SCALE * iconScale, shift, delay);
         delay += ITEM_RISE_DURATION + chestTiming->itemDisplayTime;
     }
     later(delay + 0.05, [this, callBack] { callBack(*this); });
@@ -226,11 +226,12 @@ void PrizeChest::raiseIcon(const Ref<Image>& icon, double scale, Point shift, do
 {
     addChild(icon);
     AlignUtil::pivotCenter(icon.get());
-    icon->setPosition(ICON_START_POSITION);
+    icon->setPosition(ITEM_ICON_START_POSITION);
     icon->setScale(0.01);
     icon->setVisible(false);
     tween(*icon, ITEM_RISE_DURATION,
-          {.x = ICON_END_POSITION.x + shift.x, .y = ICON_END_POSITION.y + shift.y, .scale = scale}, Ease::cubicInOut)
+          {.x = ITEM_ICON_END_POSITION.x + shift.x, .y = ITEM_ICON_END_POSITION.y + shift.y, .scale = scale},
+          Ease::cubicInOut)
         .after(delay)
         .atStart([icon = icon.get()] { icon->setVisible(true); });
     later(delay + 0.36, [] { playSound("collectFlower1"); });

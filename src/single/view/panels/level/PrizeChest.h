@@ -25,7 +25,7 @@ public:
     bool isOpened() const { return _isOpened; }
 
     /// Does the same as a tap on the chest.
-    void choose();
+    void simulateTap();
 
     int cost() const { return _cost; }
     /// `cost` is 0 if the chest is free.

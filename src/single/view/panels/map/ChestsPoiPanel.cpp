@@ -24,7 +24,7 @@ const GameEndVO EXAMPLE_VICTORY{
 void chooseChest()
 {
     if (auto* panel = PopUpManager::current().getPanel<ChestsPoiPanel>())
-        static_cast<PoiPrizeChest&>(*panel->childByName("chest")).choose();
+        static_cast<PoiPrizeChest&>(*panel->childByName("chest")).simulateTap();
 }
 
 const EventsMap::Route<ChestsPoiPanel> route{
@@ -56,11 +56,11 @@ void ChestsPoiPanel::createChildren()
         parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
     _continueButton->addShadow();
     _continueButton->setVisible(false);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPoiPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ChestsPoiPanel::onPanelOpened);
     announceContentReady();
 }
 
-void ChestsPoiPanel::onOpened()
+void ChestsPoiPanel::onPanelOpened()
 {
     FunnelController::funnel(
         LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));

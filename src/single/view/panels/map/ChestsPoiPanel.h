@@ -26,7 +26,7 @@ private:
     Ref<Button> _continueButton;
     bool _isClosed = false;
 
-    void onOpened();
+    void onPanelOpened();
     void onUnlock();
     void showClose();
     void onContinue();

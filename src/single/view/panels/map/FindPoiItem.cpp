@@ -41,19 +41,19 @@ void FindPoiItem::createChildren()
     createPicture(parts, "items/" + item->name);
     parts.text("txtAmount", "x" + std::to_string(_missingAmount));
     parts.text("txtDescription", texts.getLang("panel_find_poi_item_subtitle"));
-    parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFind(); });
-    createBuyButton(parts, item->cost * _missingAmount, item->currency, [this] { onBuy(); });
+    parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFindButton(); });
+    createBuyButton(parts, item->cost * _missingAmount, item->currency, [this] { onBuyButton(); });
     announceContentReady();
 }
 
-void FindPoiItem::onFind()
+void FindPoiItem::onFindButton()
 {
     if (_wantedItem.onLookForItem)
         _wantedItem.onLookForItem(_wantedItem.item);
     close();
 }
 
-void FindPoiItem::onBuy()
+void FindPoiItem::onBuyButton()
 {
     ItemsModel::current().buyItem(_wantedItem.item, std::to_string(findLevelWithItem(_wantedItem.item)), _missingAmount,
                                   [panel = Weak(this)] {

@@ -14,7 +14,7 @@ private:
     FindItemInit _wantedItem;
     int _missingAmount = 0;
 
-    void onFind();
-    void onBuy();
+    void onFindButton();
+    void onBuyButton();
     void onBought();
 };

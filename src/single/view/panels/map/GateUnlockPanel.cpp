@@ -23,10 +23,10 @@
 namespace {
 
 // Funnel steps, which tell how far new players get, are only reported for this gate.
-constexpr int FIRST_GATE = LevelsModel::FIRST_GATE;
+constexpr int FIRST_GATE = LevelsModel::FIRST_GATE_NO;
 // Seconds from the panel's opening until the new key gets its mark, all keys move together, the combined key appears,
 // and the buttons appear.
-constexpr double FOUND_MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18, BUTTONS_DELAY = 1.68;
+constexpr double FOUND_MARK_DELAY = 0.1, KEYS_MOVE_DELAY = 0.8, KEYS_COMBINE_DELAY = 1.18, BUTTONS_DELAY = 1.68;
 
 const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
                                               {{"closed",
@@ -79,14 +79,14 @@ void GateUnlockPanel::createChildren()
     const LangManager& texts = LangManager::current();
     createCommonChildren("GateUnlockPanel", texts.getLang("lock" + std::to_string(_init.lockNo)));
     const LayoutParts parts(*this, "GateUnlockPanel");
-    _holder = parts.frame("holder");
+    _keysBackground = parts.frame("holder");
     _txtSubtitle = parts.text("txtSubtitle", texts.getLang("panel_unlock_subtitle"));
     createCraftedKey(parts);
     createKeys(parts);
     createButton(parts);
     if (_init.callBack)
         prepareCelebration();
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onPanelOpened);
     closeWhen([this, keys = wonKeyCount()] { return wonKeyCount() != keys; }); // closes if another device has won a key
     announceContentReady();
 }
@@ -143,7 +143,7 @@ void GateUnlockPanel::prepareCelebration()
     _newKey->chargeMark();
     if (!std::ranges::all_of(_keys, isSolved))
         return;
-    AlignUtil::centerMiddle(_holder, _craftedKeyHolder.get());
+    AlignUtil::centerMiddle(_keysBackground, _craftedKeyHolder.get());
     AlignUtil::centerMiddle(_craftedKeyHolder, _craftedKeyIcon.get());
     for (DisplayObject* hidden :
          std::initializer_list<DisplayObject*>{_txtSubtitle.get(), _craftedKeyHolder.get(), _craftedKeyIcon.get(),
@@ -154,7 +154,7 @@ void GateUnlockPanel::prepareCelebration()
 
 // ---- combining of the keys
 
-void GateUnlockPanel::onOpened()
+void GateUnlockPanel::onPanelOpened()
 {
     reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_OPEN_END);
     if (!_newKey)
@@ -171,10 +171,10 @@ void GateUnlockPanel::moveKeysTogether()
     const Point middle = _craftedKeyIcon->bounds().center();
     for (const Ref<GateUnlockItem>& key : _keys)
         tween(*key, 0.5, {.x = middle.x, .y = middle.y}, Ease::backIn)
-            .after(MOVE_DELAY)
+            .after(KEYS_MOVE_DELAY)
             .atStart([] { SoundsManager::current().playSound("unlockGate"); })
             .then([key = key.get()] { key->dispose(); });
-    later(COMBINE_DELAY, &GateUnlockPanel::playCraftedKeyClip);
+    later(KEYS_COMBINE_DELAY, &GateUnlockPanel::playCraftedKeyClip);
     later(BUTTONS_DELAY, &GateUnlockPanel::showButtons);
 }
 

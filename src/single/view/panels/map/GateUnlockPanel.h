@@ -23,7 +23,7 @@ public:
 private:
     GateInit _init;
     std::vector<Ref<GateUnlockItem>> _keys;
-    Ref<NineSlice> _holder;
+    Ref<NineSlice> _keysBackground;
     Ref<TextField> _txtSubtitle;
     Ref<Image> _craftedKeyHolder;
     Ref<KeyIcon> _craftedKeyIcon;
@@ -37,7 +37,7 @@ private:
     void createButton(const LayoutParts& parts);
     void prepareCelebration();
 
-    void onOpened();
+    void onPanelOpened();
     void moveKeysTogether();
     void playCraftedKeyClip();
     void showButtons();

@@ -8,6 +8,6 @@ static const EventsMap::Route<PoiCompletePanel> route{
 
 void PoiCompletePanel::createChildren()
 {
-    if (build({.layout = "PoiCompletePanel", .subtitle = "panel_completed_poi_subtitle", .isKeyWon = true}))
+    if (createViews({.layout = "PoiCompletePanel", .subtitle = "panel_completed_poi_subtitle", .isKeyWon = true}))
         announceContentReady();
 }

@@ -52,18 +52,18 @@ void PoiEndPanel::createChildren()
     createKey(parts);
     createMascot(parts, poi->map);
     createButton(parts);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiEndPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiEndPanel::onPanelOpened);
     announceContentReady();
 }
 
 void PoiEndPanel::createKey(const LayoutParts& parts)
 {
     if (_isWon) {
-        constexpr double BORDER_WIDTH = 4;
+        constexpr double PICTURE_BORDER_WIDTH = 4;
         const Rect field = LayoutManager::askRectangle(parts.key("holder"));
         const Ref<Container> window = addChild(make<Container>());
-        window->setClip(Rect{field.x + BORDER_WIDTH, field.y + BORDER_WIDTH, field.width - 2 * BORDER_WIDTH,
-                             field.height - 2 * BORDER_WIDTH});
+        window->setClip(Rect{field.x + PICTURE_BORDER_WIDTH, field.y + PICTURE_BORDER_WIDTH,
+                             field.width - 2 * PICTURE_BORDER_WIDTH, field.height - 2 * PICTURE_BORDER_WIDTH});
         const Ref<Clip> glory = window->addChild(AssetsManager::current().createClipOrEmpty("GetPoiItem", "Common"));
         LayoutManager::apply(glory.get(), parts.key("itemsSupport"));
         glory->play(true);
@@ -91,7 +91,7 @@ void PoiEndPanel::createButton(const LayoutParts& parts)
     button->addShadow();
 }
 
-void PoiEndPanel::onOpened()
+void PoiEndPanel::onPanelOpened()
 {
     if (_isWon)
         SoundsManager::current().playSound("poiComplete");

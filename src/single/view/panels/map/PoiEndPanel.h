@@ -22,7 +22,7 @@ private:
     void createKey(const LayoutParts& parts);
     void createMascot(const LayoutParts& parts, int map);
     void createButton(const LayoutParts& parts);
-    void onOpened();
+    void onPanelOpened();
     void onTryAgain();
     void reportFunnelStep(const char* step) const;
 };

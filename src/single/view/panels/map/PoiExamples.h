@@ -7,8 +7,8 @@
 
 /// Example data for the panels about houses and gates.
 struct PoiExamples {
-    static constexpr int FIRST_HOUSE = LevelsModel::FIRST_POI, SECOND_HOUSE = LevelsModel::SECOND_POI,
-                         THIRD_HOUSE = LevelsModel::THIRD_POI;
+    static constexpr int FIRST_HOUSE = LevelsModel::FIRST_POI_LEVEL_NO, SECOND_HOUSE = LevelsModel::SECOND_POI_LEVEL_NO,
+                         THIRD_HOUSE = LevelsModel::THIRD_POI_LEVEL_NO;
 
     /// Gives the player all that the house needs of its first `kinds` items, and half of what it needs of the others.
     static void collectItems(int levelNo = FIRST_HOUSE, size_t kinds = 100);

@@ -15,7 +15,7 @@ const LevelVO& PoiPanel::poi() const
     return *LevelsModel::current().getLevel(_levelNo);
 }
 
-bool PoiPanel::build(const Appearance& appearance)
+bool PoiPanel::createViews(const Appearance& appearance)
 {
     _levelNo = initObj.as<LevelInit>().levelNo;
     const LevelVO* poi = LevelsModel::current().getLevel(_levelNo);

@@ -23,7 +23,7 @@ protected:
         UnlockPoiItem::OnFind onFind = {};
     };
     /// Returns false, and closes the panel, if the house doesn't exist.
-    bool build(const Appearance& appearance);
+    bool createViews(const Appearance& appearance);
 
     /// The level is looked up each time, since a sign-in replaces all `LevelVO` objects.
     const LevelVO& poi() const;

@@ -35,9 +35,9 @@
 namespace {
 
 constexpr const char* LAYOUT = "PoiStartPanel";
-constexpr int LAST_REPORTED_POI = 3;
+constexpr int LAST_POI_WITH_STATISTICS = 3;
 
-void prepareExample(int poi, bool isOwned, bool isOffered)
+void prepareExampleHouse(int poi, bool isOwned, bool isOffered)
 {
     PoiExamples::collectItems(poi);
     PoiExamples::setUnlimitedTimeOwned(isOwned);
@@ -46,17 +46,18 @@ void prepareExample(int poi, bool isOwned, bool isOffered)
 
 const EventsMap::Route<PoiStartPanel> route{
     OpenPanelEvent::POI_START_PANEL,
-    {{"locked", {PoiExamples::FIRST_HOUSE}, [] { prepareExample(PoiExamples::FIRST_HOUSE, false, false); }},
-     {"free", {PoiExamples::SECOND_HOUSE}, [] { prepareExample(PoiExamples::SECOND_HOUSE, false, true); }},
-     {"forSale", {PoiExamples::THIRD_HOUSE}, [] { prepareExample(PoiExamples::THIRD_HOUSE, false, false); }},
-     {"forFilm", {PoiExamples::THIRD_HOUSE}, [] { prepareExample(PoiExamples::THIRD_HOUSE, false, true); }},
-     {"owned", {PoiExamples::SECOND_HOUSE}, [] { prepareExample(PoiExamples::SECOND_HOUSE, true, false); }}}};
+    {{"locked", {PoiExamples::FIRST_HOUSE}, [] { prepareExampleHouse(PoiExamples::FIRST_HOUSE, false, false); }},
+     {"free", {PoiExamples::SECOND_HOUSE}, [] { prepareExampleHouse(PoiExamples::SECOND_HOUSE, false, true); }},
+     {"forSale", {PoiExamples::THIRD_HOUSE}, [] { prepareExampleHouse(PoiExamples::THIRD_HOUSE, false, false); }},
+     {"forFilm", {PoiExamples::THIRD_HOUSE}, [] { prepareExampleHouse(PoiExamples::THIRD_HOUSE, false, true); }},
+     {"owned", {PoiExamples::SECOND_HOUSE}, [] { prepareExampleHouse(PoiExamples::SECOND_HOUSE, true, false); }}}};
 
 } // namespace
 
 void PoiStartPanel::createChildren()
 {
-    if (!build({.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onCloseButton(); }}))
+    if (!createViews(
+            {.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onCloseButton(); }}))
         return;
     const LayoutParts parts(*this, LAYOUT);
     _txtInfo = parts.text("txtInfo", "");
@@ -70,7 +71,7 @@ void PoiStartPanel::createChildren()
     listen(*dispatcher, ItemsEvent::ITEMS_DATA_CHANGE, &PoiStartPanel::onItemsChange);
     listen(*dispatcher, UserEvent::USER_LOADED, &PoiStartPanel::onItemsChange);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PoiStartPanel::update);
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiStartPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiStartPanel::onPanelOpened);
     announceContentReady();
 }
 
@@ -166,7 +167,7 @@ void PoiStartPanel::onItemsChange()
 
 // ---- events
 
-void PoiStartPanel::onOpened()
+void PoiStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
     TutorialsModel::showTutorialForEvent({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
@@ -213,7 +214,7 @@ void PoiStartPanel::onWatchAd()
 void PoiStartPanel::onPlay()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (poi().level <= LAST_REPORTED_POI)
+    if (poi().level <= LAST_POI_WITH_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_PLAY_CLICK, poi().level));
     if (LivesModel::current().fullLives() <= 0) {

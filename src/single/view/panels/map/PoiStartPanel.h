@@ -46,7 +46,7 @@ private:
     void update();
     void onItemsChange();
 
-    void onOpened();
+    void onPanelOpened();
     void pointAtPlayButton() { pointAtButtonForBeginners(*_playButton, "PRE_LEVEL_TUTORIAL_ARROW_LEVEL"); }
     void onBuyTime();
     void onWatchAd();

@@ -29,9 +29,9 @@ const EventsMap::Route<PoiUnlockPanel> route{
 
 void PoiUnlockPanel::createChildren()
 {
-    if (!build({.layout = LAYOUT, .subtitle = "panel_unlock_poi_subtitle", .onFind = [this](const std::string& item) {
-                    onLookForItem(item);
-                }}))
+    if (!createViews({.layout = LAYOUT,
+                      .subtitle = "panel_unlock_poi_subtitle",
+                      .onFind = [this](const std::string& item) { onLookForItem(item); }}))
         return;
     const LangManager& texts = LangManager::current();
     const LayoutParts parts(*this, LAYOUT);
@@ -43,7 +43,7 @@ void PoiUnlockPanel::createChildren()
     _lookForButton->addShadow();
     listen(*dispatcher, UserEvent::USER_LOADED, &PoiUnlockPanel::onUserLoaded);
     closeWhen([this] { return !firstMissingItem(); });
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiUnlockPanel::onOpened);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiUnlockPanel::onPanelOpened);
     announceContentReady();
 }
 
@@ -54,7 +54,7 @@ void PoiUnlockPanel::onUserLoaded()
         item->update();
 }
 
-void PoiUnlockPanel::onOpened()
+void PoiUnlockPanel::onPanelOpened()
 {
     if (!TutorialsModel::showTutorialForEvent({.trigger = "poiUnlockPanel"}))
         pointAtButtonForBeginners(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
@@ -72,7 +72,7 @@ void PoiUnlockPanel::onLookForItem(const std::string& item)
     const std::vector<int> levels = levelsWithItem(item);
     const UserModel& user = UserModel::current();
     if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
-        !user.isLockOpened(LevelsModel::FIRST_GATE))
+        !user.isLockOpened(LevelsModel::FIRST_GATE_NO))
         LevelStartPanel::PLAY_AGAIN_ITEM = item;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     dispatcher->send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = levels});

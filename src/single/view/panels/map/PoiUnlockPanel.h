@@ -17,7 +17,7 @@ private:
     Ref<Button> _lookForButton;
 
     void onUserLoaded();
-    void onOpened();
+    void onPanelOpened();
     const UnlockPoiItem* firstMissingItem() const;
     void onLookForItem(const std::string& item);
     std::vector<int> levelsWithItem(const std::string& item) const;

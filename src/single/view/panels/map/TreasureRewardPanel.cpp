@@ -70,7 +70,7 @@ DisplayObject* TreasureRewardPanel::chestOnMap() const
 
 /// Gives the rewards. Then the map looks for the next full treasure. If there is one, the screen takes no touches in
 /// the meantime.
-void TreasureRewardPanel::claim()
+void TreasureRewardPanel::claimReward()
 {
     const TreasuresModel& treasures = TreasuresModel::current();
     treasures.reward(_treasure.zone, _treasure.chestLevel);

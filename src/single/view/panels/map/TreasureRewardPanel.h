@@ -17,7 +17,7 @@ protected:
     Ref<Clip> createChest() const override;
     std::vector<Reward> rewards() const override;
     DisplayObject* chestOnMap() const override;
-    void claim() override;
+    void claimReward() override;
 
 private:
     TreasureInit _treasure;

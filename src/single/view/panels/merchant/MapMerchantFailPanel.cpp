@@ -14,5 +14,5 @@ void MapMerchantFailPanel::createChildren()
     sounds = {"merchantFail2", "closePanel"};
     later(SECOND_SOUND_DELAY, [] { SoundsManager::current().playSound("merchantFail"); });
     MapMerchantModel::current().onEventTimeOut(initObj.as<MerchantFailInit>().event_id);
-    build("map_merchant_fail", "merchantFailIcon");
+    createViews("map_merchant_fail", "merchantFailIcon");
 }

@@ -70,7 +70,7 @@ void MapMerchantPanel::createChildren()
 {
     centerOnScreen = false; // the panel fills the stage
     sounds = {"merchantIntro", "closePanel"};
-    build();
+    createViews();
     listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onMerchantGone);
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
@@ -83,10 +83,10 @@ void MapMerchantPanel::onResize()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _toolTipParcelIndex = 0;
-    build();
+    createViews();
 }
 
-void MapMerchantPanel::build()
+void MapMerchantPanel::createViews()
 {
     const bool isWide = AlignUtil::isLandscape();
     if (isWide)
@@ -145,11 +145,11 @@ void MapMerchantPanel::createStall()
 /// Hangs a garland between the counter and the buttons if there is enough space.
 void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
 {
-    constexpr double CLOTH_END = 152; // of the table's picture
+    constexpr double TABLECLOTH_BOTTOM = 152; // of the table's picture
     const double end = (AlignUtil::STAGE_HEIGHT - FOOTER_HEIGHT - _stall->y()) / _stall->scaleY();
     const double height = AssetsManager::current().getTexture("panels/merchantGarland")->height();
-    const double y = (CLOTH_END + end - height) / 2;
-    if (y > CLOTH_END)
+    const double y = (TABLECLOTH_BOTTOM + end - height) / 2;
+    if (y > TABLECLOTH_BOTTOM)
         for (const char* half : {"garlandRight", "garlandLeft"})
             parts.image(half, "panels/merchantGarland")->setY(y);
 }
@@ -157,10 +157,11 @@ void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
 /// On a wide stage, the stall reaches from curtain to curtain, and the merchant speaks from beside his parcels.
 void MapMerchantPanel::createWideStall()
 {
-    constexpr double MIN_WIDTH = 1000; // the parts of the stall get smaller on a narrower stage
+    constexpr double MIN_UNSCALED_STAGE_WIDTH = 1000; // the parts of the stall get smaller on a narrower stage
     _stall = addChild(make<Container>());
     const LayoutParts parts(*_stall, "MapMerchantPanel.wide");
-    const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / MIN_WIDTH), width = AlignUtil::STAGE_WIDTH / scale;
+    const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / MIN_UNSCALED_STAGE_WIDTH),
+                 width = AlignUtil::STAGE_WIDTH / scale;
     _stall->setScale(scale);
     _stall->setY(LayoutManager::askPoint(parts.key("stall")).y);
     const double above = _stall->y() / scale, below = AlignUtil::STAGE_HEIGHT / scale - above;
@@ -171,8 +172,8 @@ void MapMerchantPanel::createWideStall()
     LayoutManager::apply(merchant.get(), parts.key("merchant"));
     keepShareOfWidth(*merchant, width);
 
-    constexpr double HIDDEN_HEIGHT = 10; // of the planks behind the counter
-    addPlanks(*_stall, {0, HIDDEN_HEIGHT, width, below - HIDDEN_HEIGHT}, FRONT_COLORS);
+    constexpr double PLANKS_HIDDEN_HEIGHT = 10; // of the planks behind the counter
+    addPlanks(*_stall, {0, PLANKS_HIDDEN_HEIGHT, width, below - PLANKS_HIDDEN_HEIGHT}, FRONT_COLORS);
     const Ref<Texture> part = AssetsManager::current().getTexture("panels/merchantCounter");
     for (double x = 0; x < width; x += part->width())
         _stall->addChild(make<Image>(part))->setX(x);

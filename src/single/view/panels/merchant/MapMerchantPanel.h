@@ -33,7 +33,7 @@ private:
     int _toolTipParcelIndex = 0; // the parcel whose tooltip is visible, from 1; 0 for none
     bool _isClosed = false;
 
-    void build();
+    void createViews();
     void createAwning();
     void createStall();
     void decoratePlanks(const LayoutParts& parts);

@@ -27,7 +27,7 @@ constexpr double PARCEL_SCALE = 1.5;
 constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
 constexpr int MERCHANT_WAITING_FRAME = 25; // the frame of the merchant's clip in which he leans over the parcel
 // Height and middle of all views together, and how far they are moved down at most on a tall screen.
-constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_OFFSET_Y = 60;
+constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_CONTENT_OFFSET_Y = 60;
 constexpr double MAX_REWARD_ROW_SCALE = 1.4;
 
 void playSound(const char* sound)
@@ -113,7 +113,7 @@ void MapMerchantRewardPanel::updateLayout()
             veil->setHeight(stage.y);
         }
     const double scale = std::min(1.0, stage.y / CONTENT_HEIGHT);
-    const double lowered = std::clamp((stage.y - CONTENT_HEIGHT * scale) / 6, 0.0, MAX_OFFSET_Y);
+    const double lowered = std::clamp((stage.y - CONTENT_HEIGHT * scale) / 6, 0.0, MAX_CONTENT_OFFSET_Y);
     const double middle = _table->bounds().center().x;
     for (const Ref<Container>& layer : {_content, _frontContent})
         if (layer) {

@@ -11,5 +11,5 @@ void MapMerchantWinPanel::createChildren()
 {
     sounds = {"merchantWin", "closePanel"};
     MapMerchantModel::current().removeMerchantLevel();
-    build("map_merchant_win", "merchantWinIcon");
+    createViews("map_merchant_win", "merchantWinIcon");
 }

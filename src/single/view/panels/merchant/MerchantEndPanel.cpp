@@ -4,7 +4,7 @@
 #include "model/MapMerchantModel.h"
 #include "ui/LayoutParts.h"
 
-void MerchantEndPanel::build(const std::string& key, const std::string& picture)
+void MerchantEndPanel::createViews(const std::string& key, const std::string& picture)
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("MapMerchantFailPanel", texts.getLang(key + "_title"));

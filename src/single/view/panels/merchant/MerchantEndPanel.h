@@ -14,7 +14,7 @@ public:
 protected:
     /// `key` is the key of the message's text. The title's key is the same with "_title" at its end. `picture` is the
     /// name of a texture.
-    void build(const std::string& key, const std::string& picture);
+    void createViews(const std::string& key, const std::string& picture);
 
 private:
     bool _isClosed = false;

@@ -44,8 +44,8 @@ void SettingsPanel::createChildren()
         listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::updateLocaleFlag);
     }
     setTouchable(false); // until the opening animation has ended
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onOpened);
-    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onClosing);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onPanelOpened);
+    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onPanelClosing);
     updateButtons();
     listen(*dispatcher, UserEvent::USER_LOADED, &SettingsPanel::updateButtons);
     listen(*dispatcher, UserEvent::USER_LOGOUT, &SettingsPanel::updateButtons);
@@ -101,9 +101,9 @@ void SettingsPanel::updateButtons()
     _soundButton->setSelected(SoundsMap::soundsActive());
     _musicButton->setSelected(SoundsMap::musicActive());
     if (isInLevel)
-        return _exitButton->setEnabledOrGrey(levelsWon > 0);
+        return _exitButton->setEnabledOrGreyedOut(levelsWon > 0);
     const Value last = Context::config()["DISABLE_FB_LOGOUT_LEVEL"];
-    _logOutButton->setEnabledOrGrey(Context::isFBConnected() && !last.isNone() && levelsWon <= last.integer());
+    _logOutButton->setEnabledOrGreyedOut(Context::isFBConnected() && !last.isNone() && levelsWon <= last.integer());
 }
 
 void SettingsPanel::handleBackKey()

@@ -34,8 +34,8 @@ private:
     void updateLocaleFlag();
     void updateButtons();
 
-    void onOpened() { setTouchable(true); }
-    void onClosing() { setTouchable(false); }
+    void onPanelOpened() { setTouchable(true); }
+    void onPanelClosing() { setTouchable(false); }
     void onSoundButton();
     void onHelp();
     void onExit();

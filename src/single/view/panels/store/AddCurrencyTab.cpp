@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr size_t MAX_ROWS = 6, MAX_ROWS_IOS = 5;
+constexpr size_t MAX_PRODUCT_ROWS = 6, MAX_PRODUCT_ROWS_IOS = 5;
 
 enum class Side { TOP, LEFT, RIGHT };
 struct Decoration {
@@ -83,7 +83,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
     _saleName = catalogue.getSale(isCash ? ProductsModel::CASH_PANEL_TYPE : ProductsModel::COINS_PANEL_TYPE);
     const std::vector<const ProductVO*> products = isCash ? catalogue.cashProducts() : catalogue.coinsProducts();
     const bool isIos = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
-    const size_t count = std::min(products.size(), isIos ? MAX_ROWS_IOS : MAX_ROWS);
+    const size_t count = std::min(products.size(), isIos ? MAX_PRODUCT_ROWS_IOS : MAX_PRODUCT_ROWS);
 
     const Value place = LayoutManager::ask(LayoutManager::keyForOrientation("AddCurrencyTab") + ".packages");
     double y = place["y"].number();
@@ -96,11 +96,11 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
         _storeItems.push_back(row);
     }
     createDecorations();
-    timer(100ms, &AddCurrencyTab::showValueTags);
+    timer(100ms, &AddCurrencyTab::showGoodValueTags);
     listen(Context::dispatcher(), ProductEvent::PRODUCTS_LOADED, &AddCurrencyTab::update);
 }
 
-void AddCurrencyTab::showValueTags()
+void AddCurrencyTab::showGoodValueTags()
 {
     constexpr std::pair<size_t, const char*> TAGS[] = {{0, "bestValue"}, {2, "goodValue"}};
     for (const auto& [row, tag] : TAGS)

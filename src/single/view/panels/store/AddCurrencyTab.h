@@ -15,6 +15,6 @@ public:
 private:
     std::string _saleName;
 
-    void showValueTags();
+    void showGoodValueTags();
     void createDecorations();
 };

@@ -19,7 +19,8 @@ namespace {
 
 constexpr const char* FIRST_OFFER_ID = "6001"; // for players who have not bought anything yet
 constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
-constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
+constexpr int SECONDS_PER_MINUTE = 60, SECONDS_PER_HOUR = 60 * SECONDS_PER_MINUTE,
+              SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR, SECONDS_PER_WEEK = 7 * SECONDS_PER_DAY;
 
 LayoutParts partsOf(Container& view)
 {
@@ -47,8 +48,11 @@ std::string livesText(const ProductVO::Award& award)
 std::string AllSalesTopPanel::getTimeLabel(int seconds)
 {
     const LangManager& texts = LangManager::current();
-    constexpr std::pair<int, const char*> UNITS[] = {
-        {WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}, {MINUTE, "minute"}, {1, "second"}};
+    constexpr std::pair<int, const char*> UNITS[] = {{SECONDS_PER_WEEK, "week"},
+                                                     {SECONDS_PER_DAY, "day"},
+                                                     {SECONDS_PER_HOUR, "hour"},
+                                                     {SECONDS_PER_MINUTE, "minute"},
+                                                     {1, "second"}};
     for (const auto& [length, name] : UNITS)
         if (const int count = seconds / length; count > 0)
             return texts.getLang("panel_allsales_" + std::string(name) + (count == 1 ? "" : "s"), count);
@@ -85,7 +89,7 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
     _goodsArea->setAlpha(0);
 }
 
-void AllSalesTopPanel::extend(double height)
+void AllSalesTopPanel::increaseHeight(double height)
 {
     _background->setHeight(_background->height() + height);
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_rays.get(), _content.get(), _buyButton.get()})

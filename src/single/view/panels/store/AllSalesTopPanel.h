@@ -19,7 +19,7 @@ public:
     AllSalesTopPanel();
 
     /// Makes the window higher. The goods stay in its middle.
-    void extend(double height);
+    void increaseHeight(double height);
     void enableBuyButtons();
     void disableBuyButtons();
     /// Shows that this offer is being paid, until the buttons are enabled again.

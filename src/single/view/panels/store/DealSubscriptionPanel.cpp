@@ -56,12 +56,12 @@ std::string DealSubscriptionPanel::layout() const
 /// The fewer benefits there are, the lower is the panel.
 void DealSubscriptionPanel::removeEmptySpace()
 {
-    constexpr double REMAINING_GAP = 20;
+    constexpr double GAP_WITHOUT_BENEFITS = 20;
     _ampersand->setVisible(!_benefits->isEmpty());
     if (!layout().ends_with("_Portrait"))
         return;
     const double spare =
-        _benefits->unusedHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - REMAINING_GAP : 0);
+        _benefits->unusedHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP_WITHOUT_BENEFITS : 0);
     support->setHeight(support->height() - spare);
     buyButton->setY(buyButton->y() - spare);
 }

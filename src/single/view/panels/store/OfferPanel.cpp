@@ -84,9 +84,9 @@ void OfferPanel::checkPaymentService()
 /// Asks the store for its prices again after a while.
 void OfferPanel::schedulePaymentServiceCheck()
 {
-    constexpr double RETRY_DELAY = 5;
+    constexpr double PAYMENT_SERVICE_CHECK_INTERVAL = 5;
     if (!isCallScheduled(&OfferPanel::checkPaymentService))
-        later(RETRY_DELAY, &OfferPanel::checkPaymentService);
+        later(PAYMENT_SERVICE_CHECK_INTERVAL, &OfferPanel::checkPaymentService);
 }
 
 void OfferPanel::buy()

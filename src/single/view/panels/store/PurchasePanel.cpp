@@ -65,8 +65,8 @@ const EventsMap::Route<PurchasePanel> route{
      {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
     {.transition = PopUpManager::panelNoSlide}};
 
-constexpr double SLIDE_TIME = 1;
-constexpr double AD_BUTTON_ROOM = 94; // height of the ad's button and its distance from the offer, on a wide stage
+constexpr double STORE_SLIDE_TIME = 1;
+constexpr double SPACE_FOR_AD_BUTTON = 94; // height of the ad's button and its distance from the offer, on a wide stage
 constexpr double MIN_PURCHASE_INTERVAL = 2; // seconds; two quick taps on packages count as one
 
 std::string layoutKey()
@@ -114,7 +114,7 @@ void PurchasePanel::createChildren()
         _pendingAction->attachTo(*this);
     _isLivesTab = init.tab == UserModel::LIVES;
     _coinsBeforePurchase = UserModel::current().coins();
-    build();
+    createViews();
     announceContentReady();
 
     ProductsModel& products = ProductsModel::current();
@@ -141,7 +141,7 @@ void PurchasePanel::createChildren()
     listen(*dispatcher, UserEvent::USER_LOADED, &PurchasePanel::onUserLoaded);
 }
 
-void PurchasePanel::build()
+void PurchasePanel::createViews()
 {
     _layout = layoutKey();
     createFrame();
@@ -164,7 +164,7 @@ void PurchasePanel::build()
         return;
     LayoutManager::position(_topOffer.get(), _layout + ".offer");
     if (!_adsButton)
-        _topOffer->extend(AD_BUTTON_ROOM);
+        _topOffer->increaseHeight(SPACE_FOR_AD_BUTTON);
 }
 
 /// On a wide stage everything lies in one panel below an awning. On an upright one, each part has a frame of its own.
@@ -200,15 +200,15 @@ void PurchasePanel::slideIn()
     if (_frame) {
         for (const Ref<DisplayObject>& part : children())
             if (part.get() != _tab.get())
-                tweenFrom(*part, SLIDE_TIME / 2, {.y = part->y() - distance}, Ease::cubicOut);
+                tweenFrom(*part, STORE_SLIDE_TIME / 2, {.y = part->y() - distance}, Ease::cubicOut);
     } else {
         for (DisplayObject* part :
              std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})
             if (part)
-                tweenFrom(*part, SLIDE_TIME, {.y = above}, StoreTab::slideEase());
-        _tab->slideIn(*closeButton, SLIDE_TIME);
+                tweenFrom(*part, STORE_SLIDE_TIME, {.y = above}, StoreTab::slideEase());
+        _tab->slideIn(*closeButton, STORE_SLIDE_TIME);
     }
-    _tab->showTween(SLIDE_TIME);
+    _tab->showTween(STORE_SLIDE_TIME);
 }
 
 /// Darkens the whole stage behind the store, wherever the store is.
@@ -229,7 +229,7 @@ void PurchasePanel::rebuild()
     _frame = nullptr;
     _adsButton = nullptr;
     _modalBackground = nullptr;
-    build();
+    createViews();
     showPaymentProgress();
 }
 

@@ -50,7 +50,7 @@ private:
     Ref<DisplayObject> _modalBackground;
     Weak<PurchasePanel> _coveredStore; // the store from which this one was opened
 
-    void build();
+    void createViews();
     void rebuild();
     void onUserLoaded();
     void createFrame();

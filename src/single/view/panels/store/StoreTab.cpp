@@ -31,10 +31,10 @@ void StoreTab::showTween(double duration)
 
 void StoreTab::slideIn(DisplayObject& part, double duration, size_t row)
 {
-    constexpr double ROW_DELAY = 0.05;
+    constexpr double DELAY_BETWEEN_ROWS = 0.05;
     if (row < _storeItems.size())
         tweenFrom(part, duration, {.x = part.x() + AlignUtil::STAGE_WIDTH + _storeItems[row]->width()}, slideEase())
-            .after(ROW_DELAY * static_cast<double>(_storeItems.size() - 1 - row));
+            .after(DELAY_BETWEEN_ROWS * static_cast<double>(_storeItems.size() - 1 - row));
 }
 
 void StoreTab::update()

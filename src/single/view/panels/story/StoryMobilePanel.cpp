@@ -33,18 +33,19 @@
 namespace {
 
 /// For an example: the player has reached this page.
-void prepareExample(int world, int page)
+void prepareExampleStory(int world, int page)
 {
     LevelsModel::SELECTED_MAP = world;
     ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, page));
 }
 
-const EventsMap::Route<StoryMobilePanel> route{OpenPanelEvent::STORY_PANEL,
-                                               {{"new", {}, [] { prepareExample(1, 1); }, {}, 7},
-                                                {"again", {.fromButton = true}, [] { prepareExample(1, 3); }, {}, 3}}};
+const EventsMap::Route<StoryMobilePanel> route{
+    OpenPanelEvent::STORY_PANEL,
+    {{"new", {}, [] { prepareExampleStory(1, 1); }, {}, 7},
+     {"again", {.fromButton = true}, [] { prepareExampleStory(1, 3); }, {}, 3}}};
 
 // Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
-constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
+constexpr double PAGE_FADE_TIME = 0.3, PAGE_SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, TEXT_WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
 constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // on an upright stage
 constexpr double MIN_PAGE_TURN_SWIPE = 100;       // after a shorter swipe, the page slides back
@@ -54,15 +55,16 @@ constexpr double FRAME_WIDTH = 17;          // of the frame around a wide stage
 constexpr double MIN_PAPER_WIDTH = 530;     // of the paper for the text beside the picture
 constexpr double MARGIN_FOR_ARROW = 98;     // between the text and the edge of the paper
 constexpr Color PAPER_TOP_COLOR = 0xFFFBF0, PAPER_BOTTOM_COLOR = 0xFFEFD2;
-constexpr double MAX_CROPPED_PART = 0.03;     // the picture is cropped if only such a part of its area would stay empty
+constexpr double MAX_CROPPED_PICTURE_SHARE =
+    0.03;                                     // the picture is cropped if only such a part of its area would stay empty
 constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
 
 /// Whether the text has enough room beside the picture. On an almost square stage it is below the picture, as in
 /// portrait.
 bool isTextBesidePicture()
 {
-    constexpr double MIN_STAGE_RATIO = 1.3;
-    return AlignUtil::STAGE_WIDTH > MIN_STAGE_RATIO * AlignUtil::STAGE_HEIGHT;
+    constexpr double MIN_STAGE_WIDTH_TO_HEIGHT_RATIO = 1.3;
+    return AlignUtil::STAGE_WIDTH > MIN_STAGE_WIDTH_TO_HEIGHT_RATIO * AlignUtil::STAGE_HEIGHT;
 }
 
 std::string textKey()
@@ -205,7 +207,7 @@ void StoryMobilePanel::setCurrentStory(int number)
     if (number == 0)
         return;
     _currentStory = number;
-    _clickCount = 0;
+    _tapCount = 0;
     _textTween.stop();
     _text->setMask(nullptr);
     _text->setAlpha(1);
@@ -218,7 +220,7 @@ void StoryMobilePanel::setCurrentStory(int number)
     _picture->setTouchable(false);
     _text->setText(LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(number)));
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_picture.get(), _text.get()})
-        tweenFrom(*part, FADE_TIME, {.alpha = 0});
+        tweenFrom(*part, PAGE_FADE_TIME, {.alpha = 0});
     updateLayout();
     if (_isTextAnimated)
         writeText();
@@ -292,7 +294,8 @@ double StoryMobilePanel::positionTextBelowPicture(const Rect& stage, const TextS
     const double overlap = std::min(PICTURE_TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};
     const double shape = own.isEmpty() ? 0 : area.width * own.height / (area.height * own.width);
-    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < MAX_CROPPED_PART});
+    AlignUtil::fit(area, _picture.get(),
+                   {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < MAX_CROPPED_PICTURE_SHARE});
     // The text is centered in the space below the picture.
     const double end = _picture->y() + own.bottom() * _picture->scaleY();
     _text->setY((end + stage.height - _text->height()) / 2);
@@ -329,7 +332,7 @@ void StoryMobilePanel::writeText()
         {{0, 0}, {width + TEXT_MASK_SLANT_WIDTH, 0}, {width, height}, {-TEXT_MASK_SLANT_WIDTH, height}});
     _textMask->setX(-width - TEXT_MASK_SLANT_WIDTH);
     _text->setMask(_textMask);
-    _textTween = tween(*_textMask, WRITING_TIME, {.x = 0}, Ease::linear);
+    _textTween = tween(*_textMask, TEXT_WRITING_TIME, {.x = 0}, Ease::linear);
     _textTween.then(&StoryMobilePanel::showFullText);
 }
 
@@ -337,14 +340,14 @@ void StoryMobilePanel::writeText()
 /// there.
 void StoryMobilePanel::showFullText()
 {
-    _automaticNext.cancel();
+    _automaticPageTurn.cancel();
     _textTween.stop();
-    _clickCount = 0;
+    _tapCount = 0;
     _text->setMask(nullptr);
     const bool isNewest = _currentStory == ProfileModel::current().storyNo();
     if (_isTextAnimated && isNewest && _currentStory < _lastPage && isLastButOnePage(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
-        _automaticNext = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
+        _automaticPageTurn = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;
     }
     _isTextAnimated = false;
@@ -386,11 +389,11 @@ void StoryMobilePanel::goPrevious()
 void StoryMobilePanel::slideToPage(int toPage, double side)
 {
     _isPageSliding = true;
-    _automaticNext.cancel();
+    _automaticPageTurn.cancel();
     const double width = _picture->width();
-    tween(*_picture, SLIDE_TIME, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
-    tween(*_text, SLIDE_TIME / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
-    _pageSlideInDelay = later(SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
+    tween(*_picture, PAGE_SLIDE_TIME, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
+    tween(*_text, PAGE_SLIDE_TIME / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
+    _pageSlideInDelay = later(PAGE_SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
 }
 
 void StoryMobilePanel::slidePageIn(int page, double side)
@@ -398,7 +401,7 @@ void StoryMobilePanel::slidePageIn(int page, double side)
     setCurrentStory(page);
     const double width = _picture->width();
     _picture->setX(side > 0 ? AlignUtil::STAGE_WIDTH + width : -width);
-    tween(*_picture, SLIDE_TIME, {.x = _pictureRestPosition.x})
+    tween(*_picture, PAGE_SLIDE_TIME, {.x = _pictureRestPosition.x})
         .after(PAGE_INTERVAL)
         .then(&StoryMobilePanel::onPageShown);
 }
@@ -441,7 +444,7 @@ void StoryMobilePanel::onSwipe(double distance)
 
 void StoryMobilePanel::slideBack()
 {
-    tween(*_picture, SLIDE_TIME, {.x = _pictureRestPosition.x});
+    tween(*_picture, PAGE_SLIDE_TIME, {.x = _pictureRestPosition.x});
 }
 
 /// A tap completes the text, or shows a page that would follow automatically. Several taps on a complete text close the
@@ -455,9 +458,9 @@ void StoryMobilePanel::onTap()
     if (_textTween.isPending()) {
         showFullText();
         _tapIgnoreTimer = later(MIN_READING_TIME, [] {});
-    } else if (_automaticNext.isPending())
+    } else if (_automaticPageTurn.isPending())
         goNext();
-    else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
+    else if (++_tapCount == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
         close();
 }
 

@@ -35,7 +35,7 @@ private:
     bool _isTextAnimated = false; // the text appears gradually, and the next page may follow automatically
     bool _isClosed = false;
     bool _isLoadingCurtainShown = false;
-    int _clickCount = 0; // taps since the whole text is visible
+    int _tapCount = 0; // taps since the whole text is visible
 
     Ref<Quad> _background, _pageBackground;
     Ref<Image> _picture;
@@ -46,14 +46,14 @@ private:
     Ref<Button> _nextButton, _previousButton; // null in the first run
     Point _pictureRestPosition;               // where the picture is while no page is being turned
     Tween _textTween;
-    DelayedCall _automaticNext;
+    DelayedCall _automaticPageTurn;
     DelayedCall _tapIgnoreTimer; // taps are ignored until it ends
 
     bool _isSwiping = false;     // a finger moves the picture
     bool _canBeTap = false;      // the touch has hardly moved so far
     bool _isPageSliding = false; // a page is sliding out or in
     Point _swipeStart;
-    DelayedCall _pageSlideInDelay; // until the next page slides in
+    DelayedCall _pageSlideInDelay;
 
     void updatePageRange();
     void showLoading(bool isShown);

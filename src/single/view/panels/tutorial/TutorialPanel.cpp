@@ -73,8 +73,8 @@ std::vector<Rect> neededBarsBounds()
     return bars;
 }
 
-/// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `important`, and everything
-/// else as `others`: large pictures such as the background, and grey buttons.
+/// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `importantAreas`, and
+/// everything else as `otherAreas`: large pictures such as the background, and grey buttons.
 void collectContent(const DisplayObject& view, KeptAreas& kept)
 {
     constexpr double MAX_ICON_SIZE = 150;
@@ -92,7 +92,7 @@ void collectContent(const DisplayObject& view, KeptAreas& kept)
     const Rect area = text ? toStage.boundsOf(text->textBounds()) : view.transformedBounds(toStage);
     const bool isImportant = button ? button->isEnabled() && button->isTouchable()
                                     : text || container || std::max(area.width, area.height) <= MAX_ICON_SIZE;
-    (isImportant ? kept.important : kept.others).push_back(area);
+    (isImportant ? kept.importantAreas : kept.otherAreas).push_back(area);
 }
 
 } // namespace
@@ -129,14 +129,15 @@ void TutorialPanel::appear()
 /// an animation, so that they look like one panel whose content changes.
 void TutorialPanel::setTransition(bool isSilent)
 {
-    constexpr double NO_TIME = 0;
+    constexpr double NO_TRANSITION_SECONDS = 0;
     const TutorialStep& own = TutorialStep::find(_step.id);
     const double usual = PopUpManager::TRANSITION_DURATION;
     offsets = Point();
     centerOnScreen = fitToScreen = false;
     transition = PopUpManager::panelFade();
     sounds = {isSilent ? "" : "tutorialPanel", ""};
-    durations = {own.replacesPreviousStep ? NO_TIME : usual, own.isReplacedByNext ? NO_TIME : usual};
+    durations = {own.replacesPreviousStep ? NO_TRANSITION_SECONDS : usual,
+                 own.isReplacedByNext ? NO_TRANSITION_SECONDS : usual};
 }
 
 /// The panel of the previous step may still be fading out.
@@ -204,19 +205,20 @@ void TutorialPanel::createMessage()
 /// Held wide, that is a narrow message beside the panel, if there is room.
 void TutorialPanel::createMessageAbout(const Panel& panel)
 {
-    constexpr double MIN_NARROW_WIDTH = 230, MAX_NARROW_WIDTH = 380, UPRIGHT_NARROW_WIDTH = 320;
-    constexpr Point FLAT_SIZE{740, 150};
-    constexpr CoveredAreas ALMOST_NOTHING{.others = 5000};
+    constexpr double MIN_NARROW_MESSAGE_WIDTH = 230, MAX_NARROW_MESSAGE_WIDTH = 380,
+                     NARROW_MESSAGE_WIDTH_ON_UPRIGHT_STAGE = 320;
+    constexpr Point FLAT_MESSAGE_SIZE_BESIDE_PANEL{740, 150};
+    constexpr CoveredAreas NEGLIGIBLE_COVERED_AREAS{.others = 5000};
     KeptAreas kept;
     collectContent(panel, kept);
     for (ArrowVO& arrow : _step.arrows)
-        arrow = TutorialGeometry::chooseArrowSide(arrow, kept.important);
+        arrow = TutorialGeometry::chooseArrowSide(arrow, kept.importantAreas);
 
     MessagePlace best;
     const auto tryMessage = [&](const Ref<Container>& message, Point center) {
         const Point size{message->width(), message->height()};
         const MessagePlace place = MessagePlace::find(_step, size, center - size * 0.5, kept);
-        if (_message && (best.covered < ALMOST_NOTHING || place.covered >= best.covered))
+        if (_message && (best.covered < NEGLIGIBLE_COVERED_AREAS || place.covered >= best.covered))
             return;
         best = place;
         showMessage(message);
@@ -227,13 +229,14 @@ void TutorialPanel::createMessageAbout(const Panel& panel)
     if (AlignUtil::isLandscape()) {
         const bool isOnRight = highlights.x > bounds.center().x;
         const double left = isOnRight ? bounds.right() : 0, right = isOnRight ? AlignUtil::STAGE_WIDTH : bounds.x;
-        const double width = std::clamp(right - left, MIN_NARROW_WIDTH, MAX_NARROW_WIDTH);
+        const double width = std::clamp(right - left, MIN_NARROW_MESSAGE_WIDTH, MAX_NARROW_MESSAGE_WIDTH);
         tryMessage(make<NarrowTutorialMessage>(messageText(), width), {(left + right) / 2, highlights.center().y});
     }
-    for (const Point size : {TutorialStep::messageSize(), FLAT_SIZE})
+    for (const Point size : {TutorialStep::messageSize(), FLAT_MESSAGE_SIZE_BESIDE_PANEL})
         tryMessage(make<TutorialMessage>(messageText(), size, _step.icon), highlights.center());
     if (!AlignUtil::isLandscape())
-        tryMessage(make<NarrowTutorialMessage>(messageText(), UPRIGHT_NARROW_WIDTH), highlights.center());
+        tryMessage(make<NarrowTutorialMessage>(messageText(), NARROW_MESSAGE_WIDTH_ON_UPRIGHT_STAGE),
+                   highlights.center());
 }
 
 void TutorialPanel::createMessageView(Point size)
@@ -252,13 +255,13 @@ void TutorialPanel::showMessage(const Ref<Container>& message)
 /// The message covers so much of a tile that the player could hardly recognize or hit it.
 bool TutorialPanel::coversTiles() const
 {
-    constexpr double MAX_COVERED_PART = 0.1;
+    constexpr double MAX_COVERED_TILE_SHARE = 0.1;
     std::vector<Rect> tiles = _step.invisibleBubble ? freeTilesBounds() : std::vector<Rect>();
     for (const BubbleVO& bubble : _step.bubbles)
         if (bubble.isTile() && !_step.invisibleBubble)
             tiles.push_back(bubble.bounds);
     return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
-        return intersect(message, tile).area() > MAX_COVERED_PART * tile.area();
+        return intersect(message, tile).area() > MAX_COVERED_TILE_SHARE * tile.area();
     });
 }
 
@@ -285,8 +288,8 @@ void TutorialPanel::positionMessage()
     }
     const bool isBoardDark =
         !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isTile);
-    const KeptAreas kept{.important = isBoardDark ? std::vector<Rect>() : freeTilesBounds(),
-                         .others = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>()};
+    const KeptAreas kept{.importantAreas = isBoardDark ? std::vector<Rect>() : freeTilesBounds(),
+                         .otherAreas = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>()};
     _message->setPosition(MessagePlace::find(_step, size, wanted, kept).position);
 }
 

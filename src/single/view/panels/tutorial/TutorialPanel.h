@@ -25,7 +25,7 @@ private:
     TutorialVO _step;
     Ref<Container> _message;
     bool _isClosedByTap = false;  // a tap anywhere closes the panel
-    double _closableFromTime = 0; // in seconds; earlier taps don't close the panel
+    double _closableFromTime = 0; // in seconds of `Clock`; earlier taps don't close the panel
     int _missedTapCount = 0;      // taps outside the highlights
 
     void appear();

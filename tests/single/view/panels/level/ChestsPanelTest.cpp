@@ -76,7 +76,7 @@ TEST_F(ChestsPanelTest, an_invalid_predefined_item_does_not_block_the_chests)
 {
     const Value row = Value::record({{"level", LEVEL}, {"itemNo", 9}, {"quantity", 1}});
     LevelsModel::current().loadPredefinedLevelItems(Value::list({row}));
-    GameModel::current().lastResult.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    GameModel::current().lastResult.chestItem = ChestItem::giveChestItem(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
     expectPossessions(1, 500);
@@ -92,7 +92,7 @@ TEST_F(ChestsPanelTest, an_item_without_a_name_is_in_no_chest)
         if (row[0] == LEVEL)
             row[3]["items"].set(0, "");
     LevelsModel::current().loadLevels(rows);
-    GameModel::current().lastResult.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    GameModel::current().lastResult.chestItem = ChestItem::giveChestItem(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
     expectPossessions(1, 500);
