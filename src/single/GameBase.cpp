@@ -89,8 +89,6 @@ void GameBase::initDevice()
     listen(application, ApplicationEvent::DEACTIVATE, &GameBase::onDeactivate);
 }
 
-// ---- size
-
 /// The size of the display stage in its own units, rounded to whole numbers.
 Point GameBase::stageSize() const
 {
@@ -154,8 +152,6 @@ void GameBase::onContextCreated()
         startRotation();
 }
 
-// ---- start picture
-
 void GameBase::showPreloading()
 {
     if (!_preloadingNeeded)
@@ -186,8 +182,6 @@ void GameBase::onStart()
     timer(100ms, &GameBase::hidePreloading);
 }
 
-// ---- background and exit
-
 void GameBase::onDeactivate()
 {
     if (Context::exists()) {
@@ -216,8 +210,6 @@ void GameBase::exit()
 {
     Application::current().exit();
 }
-
-// ---- network
 
 void GameBase::onNetworkChanged()
 {

@@ -7,6 +7,6 @@ struct SoundEvent {
     static constexpr EventType<SoundEvent> UPDATE_SCREEN{"updateScreen"}; // another music may have to be played now
     static constexpr EventType<SoundEvent> TOGGLE_MUSIC{"toggleMusic"};
     static constexpr EventType<SoundEvent> TOGGLE_SOUNDS{"toggleSounds"};
-    static constexpr EventType<SoundEvent> PAUSE_SOUNDS{"pauseSounds"}; // before an ad
+    static constexpr EventType<SoundEvent> PAUSE_SOUNDS{"pauseSounds"}; // sent before an ad
     static constexpr EventType<SoundEvent> UN_PAUSE_SOUNDS{"unPauseSounds"};
 };

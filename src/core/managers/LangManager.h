@@ -26,7 +26,7 @@ public:
     bool hasText(std::string_view key) const { return !findText(_locale, key).empty(); }
     /// Returns the text in this locale's language or, if it is missing there, in the player's.
     std::string getTextForLocale(const std::string& locale, std::string_view key) const;
-    /// Inserts arguments into a text that was not found by key.
+    /// Like `getLang`, for a text that the caller already has.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
     {

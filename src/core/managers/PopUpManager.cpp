@@ -20,11 +20,11 @@
 namespace {
 
 constexpr double BACKGROUND_FADE_IN_TIME = 0.2,
-                 BACKGROUND_FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
+                 BACKGROUND_FADE_OUT_TIME = 0.35;                   // seconds; the modal background fades
 constexpr size_t OPEN_DURATION_INDEX = 0, CLOSE_DURATION_INDEX = 1; // indexes of `PanelOptions::durations`
 constexpr double MAX_PANEL_TO_STAGE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
 constexpr double MAX_PANEL_REPLACEMENT_DELAY =
-    0.05; // a panel that opens so many seconds after another one closes replaces it
+    0.05; // a panel that opens at most this many seconds after another one has closed counts as its replacement
 
 double duration(const Panel& panel, size_t index)
 {
@@ -54,8 +54,6 @@ Container& PopUpManager::displayRoot() const
 {
     return *_layers.getLayer(_panelLayerNo);
 }
-
-// ---- panels
 
 void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options)
 {
@@ -122,7 +120,7 @@ void PopUpManager::openPanel(Panel& panel)
     if (!panel.parent())
         return;
     ToolTipManager::current().closeAllToolTips();
-    Tweens::current().stop(panel); // the panel may be closing
+    Tweens::current().stop(panel); // the panel may already be closing
     if (std::exchange(panel._isClosing, false))
         registerPanel(panel);
     if (panel.lockBackground) {
@@ -286,7 +284,7 @@ void PopUpManager::onBackKey()
 void PopUpManager::onResize()
 {
     const bool wasLandscape = std::exchange(_isLandscape, AlignUtil::isLandscape());
-    ToolTipManager::current().closeAllToolTips(); // their targets have moved
+    ToolTipManager::current().closeAllToolTips(); // the targets of the tooltips have moved
     for (Panel* panel : _visiblePanels)
         if (panel->_isClosing)
             panel->setVisible(false); // its closing animation would go on at the old position
@@ -299,8 +297,6 @@ void PopUpManager::onResize()
     }
     resizeBackgroundScreen();
 }
-
-// ---- modal background
 
 void PopUpManager::addBackgroundScreen(double alpha)
 {

@@ -23,7 +23,6 @@ public:
     inline static Static<std::string> PANEL_CLOSE_SOUND;
     static constexpr double SOUND_VOLUME = 0; // 0 uses the sound's own volume
 
-    // ---- opening animations
     static PanelTransition panelSlideBottom();
     static PanelTransition panelNoSlide() { return {.open = DisplayValues{.alpha = 0}}; }
     static PanelTransition panelFade()
@@ -100,14 +99,14 @@ private:
     EventSender& _dispatcher;
     const int _panelLayerNo;
     std::vector<Ref<Panel>> _panels;
-    std::vector<Panel*> _visiblePanels; // the topmost last
+    std::vector<Panel*> _visiblePanels; // the topmost panel is the last one
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
     /// `_background` fades in at the new one.
     Ref<Quad> _background, _formerBackground;
     double _backgroundDarkness = 0;    // how much both backgrounds together darken what lies below them, from 0 to 1
     double _backgroundFadeInRatio = 1; // the part of `_backgroundDarkness` that `_background` has taken over
     bool _isLandscape = false;         // the orientation for which the panels were created
-    double _lastOpenSoundTime = -1;    // when an opening sound was last played, in seconds
+    double _lastOpenSoundTime = -1;    // in seconds
     /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
     std::vector<const DisplayObject*> _backgroundHolders;
 

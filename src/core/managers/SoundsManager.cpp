@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double MIN_SOUND_RESTART_INTERVAL = 0.04; // a sound can't be started again for so many seconds
+constexpr double MIN_SOUND_RESTART_INTERVAL = 0.04; // a sound can't be started again for this many seconds
 
 /// Removes the revision from an address, since files that come with the game have none.
 std::string removeRevision(const std::string& address)

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double PRESS_TO_TOOLTIP_DELAY = 0.15; // seconds before the tooltip's own delay begins
 constexpr double TOOLTIP_RESET_DELAY = 0.01;    // seconds for which `canDo` stays false after the finger was lifted
-constexpr double TOOLTIP_TIME_AFTER_TAP = 2.5;  // seconds for which a tooltip is shown after a tap
+constexpr double TOOLTIP_TIME_AFTER_TAP = 2.5;  // in seconds
 
 bool isDisabledButton(const DisplayObject& target)
 {

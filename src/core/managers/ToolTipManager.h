@@ -22,7 +22,7 @@ public:
     struct Options {
         std::string align = {}; // on which side of the finger; "alignRight-alignTop" if empty
         std::optional<Point> offset = {};
-        Weak<Container> parent = {};               // the top layer if empty
+        Weak<Container> parent = {};               // if empty, the tooltip is in the top layer
         double showDelay = ToolTip::TOOLTIP_DELAY; // seconds for which the finger has to rest on the object
         bool showsOnTap = false;                   // also appears after a tap, as it always does for a disabled button
     };

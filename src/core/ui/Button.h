@@ -104,7 +104,7 @@ public:
     static double earliestPressTime(const DisplayObject& object);
 
     std::function<void(const TouchEvent&, Button&)> rawTouch; // called first for each touch event, also while disabled
-    std::string sound{DEFAULT_SOUND};                         // "" for none
+    std::string sound{DEFAULT_SOUND};                         // "" for no sound
     double volume = 1;
     bool keepDownOnRollOut = false;
     bool isToggle = false;
@@ -127,7 +127,7 @@ private:
     /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
     /// them.
     inline static Static<double> _lastTriggerTime{-1};
-    inline static Static<double> _lastEarlyPressTime{0}; // when a press last came too early, in seconds
+    inline static Static<double> _lastEarlyPressTime{0}; // in seconds
 
     const Ref<Container> _container;
     Ref<DisplayObject> _background;

@@ -35,7 +35,7 @@ public:
     std::function<void()> tweenUpdate;
 
 protected:
-    const Ref<Container> meters; // holds the masked meter
+    const Ref<Container> meters; // contains the masked meter
 
 private:
     const Ref<Image> _meter;

@@ -22,8 +22,8 @@ public:
     /// Returns the duration in seconds, without the delay.
     double playToFrame(int frame, double delay = 0, std::optional<Ease> ease = {},
                        std::function<void()> onComplete = {});
-    /// Plays so many frames forwards and then back to the present frame. Returns the duration in seconds, without the
-    /// delay.
+    /// Plays `frameCount` frames forwards and then back to the present frame. Returns the duration in seconds, without
+    /// the delay.
     double playReverseTo(int frameCount, double delay = 0, std::optional<Ease> ease = {},
                          std::function<void()> onComplete = {});
     /// Moves back a few frames, then some frames beyond the target, and from there to the target. The duration should

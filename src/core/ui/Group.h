@@ -18,9 +18,9 @@ public:
 
     const std::string& layout() const { return _layout; }
     void setLayout(const std::string& layout);
-    /// The grid is filled column by column, with so many children in each.
+    /// The grid is filled column by column, with `rows` children in each column.
     void setRequestedRows(int rows);
-    /// The grid is filled row by row, with so many children in each.
+    /// The grid is filled row by row, with `columns` children in each row.
     void setRequestedColumns(int columns);
     void setHorizontalGap(double gap) { applySetting(_horizontalGap, gap); }
     void setVerticalGap(double gap) { applySetting(_verticalGap, gap); }

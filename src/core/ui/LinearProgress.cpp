@@ -65,7 +65,7 @@ void LinearProgress::drawValue(double value)
 {
     _currentValue = clamped(value);
     const double full = fillRatio(_currentValue);
-    Rect seen{0, 0, 1, 1}; // the visible part of the texture
+    Rect seen{0, 0, 1, 1}; // the visible part of the texture, from 0 to 1
     if (_axis == Axis::HORIZONTAL) {
         _meter->setScaleX(full);
         seen = {_isInverted ? 1 - full : 0, 0, full, 1};

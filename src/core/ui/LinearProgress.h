@@ -41,7 +41,7 @@ public:
 
 private:
     const Ref<Image> _bar, _meter;
-    const Point _size; // the size of the full meter
+    const Point _size;
     const Axis _axis;
     const bool _isInverted;
     double _minValue = 0, _maxValue = 1, _currentValue = 0;

@@ -9,7 +9,7 @@
 /// kept.
 class OAlert : public Panel {
 public:
-    static constexpr int OK = 1, CANCEL = 2, YES = 4, NO = 8; // button flags, which can be added
+    static constexpr int OK = 1, CANCEL = 2, YES = 4, NO = 8; // flags for the buttons of an alert, which can be added
 
     void createChildren() override;
     void setButtons(const std::vector<Ref<Button>>& buttons, double gap = 0, Point offset = {},
@@ -31,7 +31,7 @@ protected:
     std::string buttonsAlign{AlignUtil::ALIGN_NONE};
     Ref<Texture> icon;
     std::optional<Point> iconPosition;
-    std::optional<Point> closeButtonOffset; // from the background's upper right corner
+    std::optional<Point> closeButtonOffset; // relative to the background's upper right corner
 
     Ref<TextField> txtBody;
     Ref<Group> buttonsContainer;

@@ -27,7 +27,7 @@ public:
     struct Appearance {
         Value style = {};      // fields of a `TextStyle` that replace those of `DEFAULT_STYLE`
         double fixedWidth = 0; // 0 if the box is as wide as its text
-        double padding = 0;    // 0 for `DEFAULT_PADDING`
+        double padding = 0;    // 0 uses `DEFAULT_PADDING`
     };
 
     static constexpr double DEFAULT_WIDTH = 200;

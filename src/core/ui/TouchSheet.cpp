@@ -13,7 +13,7 @@ namespace {
 constexpr double MAX_DOUBLE_TAP_INTERVAL = 0.3; // the longest time between the two taps, in seconds
 constexpr double MAX_QUICK_PINCH_TIME = 0.4;    // the longest duration of a quick pinch, in seconds
 constexpr double QUICK_PINCH_ZOOM_STEPS = 20;
-/// Two fingers zoom for as long as they move. If they rest between two touch events, only so many seconds count.
+/// Two fingers zoom for as long as they move. If they rest between two touch events, only this many seconds count.
 constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;
 constexpr double THROW_DISTANCE_FACTOR = 10; // a released content scrolls on by the finger's speed times this
 /// After a release, the content moves to its final position: with an animation if that is farther away than the first

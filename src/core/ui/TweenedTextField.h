@@ -16,8 +16,8 @@ public:
     /// `FIXED`: each change takes the same time. `VARIABLE`: the time is proportional to the difference.
     enum class DurationMode { FIXED, VARIABLE };
 
-    static constexpr double VARIABLE_TWEEN_DURATION = 0.003; // seconds for a difference of 1
-    inline static Static<double> FIXED_TWEEN_DURATION{1.5};  // seconds for any difference
+    static constexpr double VARIABLE_TWEEN_DURATION = 0.003; // seconds in which the displayed number changes by 1
+    inline static Static<double> FIXED_TWEEN_DURATION{1.5};  // in seconds, for any difference between the numbers
 
     using Transform = std::function<std::string(int64_t)>;
 

@@ -204,7 +204,7 @@ void DisplayUtil::addTouchAction(DisplayObject& target, const TouchActions& acti
         clearTouchActions(target);
     const auto press = std::make_shared<Press>();
     target.addListener<TouchEvent>(TouchEvent::TOUCH, target, [&target, actions, press](const TouchEvent& event) {
-        const std::shared_ptr<Press> kept = press; // an action may call `clearTouchActions`
+        const std::shared_ptr<Press> kept = press; // the action may call `clearTouchActions`
         onTouch(target, TouchActions(actions), *kept, event);
     });
 }

@@ -34,7 +34,7 @@ struct DisplayUtil : DeviceUtil {
         int steps = 3;          // how often the object swings or flickers
         bool toUp = false;      // the object is lifted first
         int repeat = -1;        // how often the whole animation is repeated; only values above 1 count
-        double repeatDelay = 1; // seconds between two repetitions
+        double repeatDelay = 1; // in seconds
     };
     static Timeline jiggle(DisplayObject& target, const Shake& shake);
     static Timeline flicker(DisplayObject& target, const Shake& shake);

@@ -80,7 +80,7 @@ public:
     /// Lets time pass on a held clock, frame by frame. Before each frame it waits for other threads and for requests to
     /// local servers, so that tests are repeatable.
     void play(double seconds);
-    /// Simulates a slow device: from now on `play` makes frames of so many seconds.
+    /// Simulates a slow device: from now on, each frame of `play` takes at least `seconds`.
     void setFrameDuration(double seconds) { _minFrameSeconds = seconds; }
     /// Draws the window's content and returns it.
     Pixels picture();

@@ -199,7 +199,7 @@ private:
     uint32_t _firstQuad = 0; // index of the object's first quad in the last frame, relative to its parent's first quad
     uint32_t _quadCount = 0;
     Container* _parent = nullptr;
-    DisplayObject* _parentOrMaskOwner = nullptr; // the parent, or the object that uses this one as its mask
+    DisplayObject* _parentOrMaskOwner = nullptr;
     Ref<Filter> _filter;
     Ref<DisplayObject> _mask;
 

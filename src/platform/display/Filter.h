@@ -25,5 +25,5 @@ private:
     friend class DisplayObject;
     friend class Painter;
 
-    std::vector<DisplayObject*> _filteredObjects; // all objects that use this filter
+    std::vector<DisplayObject*> _filteredObjects;
 };

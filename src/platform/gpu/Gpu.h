@@ -44,7 +44,7 @@ public:
     /// Grows whenever the pixels of a texture change, because the window may have to be drawn again then.
     unsigned textureChangeCount() const { return _textureChangeCount; }
     int drawCallCount() const { return _drawCallCount; } // since the program's start
-    int textureBytes() const { return _textureBytes; }   // in bytes
+    int textureBytes() const { return _textureBytes; }
 
 private:
     friend class GpuTexture;

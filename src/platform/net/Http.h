@@ -55,7 +55,7 @@ private:
     bool _isOnline = true;
     bool _losesResponses = false;
     std::chrono::milliseconds _delay{0};
-    std::string _delayedAddressPart; // the part of the address for which `_delay` holds
+    std::string _delayedAddressPart; // only requests whose address contains this text are delayed
 
     void receiveResponses();
     void endTimedOutRequests();

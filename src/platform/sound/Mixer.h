@@ -41,7 +41,7 @@ private:
     double _volume = 1;
     std::unique_ptr<Output> _output;
     std::vector<Ref<SoundChannel>> _channels;
-    double _firstFrameClockSeconds = 0; // the clock's time at the first audio frame, in seconds
+    double _firstFrameClockSeconds = 0; // in seconds; audio frames are counted from this time
     bool _isRecording = false;
     std::vector<float> _recording;
 

@@ -28,9 +28,9 @@ public:
 private:
     struct Decoder;
     std::unique_ptr<Decoder> _decoder;
-    size_t _position = 0;           // index in the file
-    bool _isAtFrameStart = false;   // the previous frame was valid, so the next one starts at `_position`
-    uint32_t _commonHeaderBits = 0; // the bits that all frame headers of the file have in common
+    size_t _position = 0;         // index in the file
+    bool _isAtFrameStart = false; // the previous frame was valid, so the next one starts at `_position`
+    uint32_t _commonHeaderBits = 0;
     int _sampleRate = 0;
     size_t _silentSamplesLeft = 0; // remaining silence of the encoder, in pairs of samples
     uint64_t _samplesLeft = 0;     // pairs of samples until the end of the sound

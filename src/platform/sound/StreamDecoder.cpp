@@ -12,7 +12,7 @@ namespace {
 constexpr size_t MAX_AUDIO_FRAMES_PER_DECODING = 8192;
 // Audio frames that are decoded in advance in each frame of the main loop. More would delay the game when music starts.
 constexpr size_t MAX_AUDIO_FRAMES_PER_DISPLAY_FRAME = 8820;
-// When the music has stopped because the download was too slow, it continues after so many more bytes: about ten
+// When the music has stopped because the download was too slow, it continues after this many more bytes: about ten
 // seconds.
 constexpr size_t MIN_BYTES_TO_RESUME = 150'000;
 

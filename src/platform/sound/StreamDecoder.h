@@ -23,7 +23,7 @@ public:
     /// The number of audio frames in the stream; 0 until its end was decoded once.
     double length() const { return _lengthInFrames; }
 
-    static constexpr size_t RING_BUFFER_FRAMES = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
+    static constexpr size_t RING_BUFFER_FRAMES = 1 << 16; // about 1.5 seconds
 
 private:
     const Ref<SoundStream> _stream;

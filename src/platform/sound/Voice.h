@@ -19,7 +19,7 @@ struct Voice {
     std::atomic<bool> isComplete = false;    // `writtenFrames` is final
     std::atomic<uint64_t> playedFrames = 0;
     const int16_t* samples = nullptr; // played in a loop: a decoded clip, or the ring buffer of a stream
-    int channels = 2;                 // 1 is played on both sides
+    int channels = 2;                 // a single channel is played on both sides
     size_t length = 0;                // of `samples`, in frames
     size_t startFrame = 0;            // index of the first frame to play
     uint64_t endedAtMixerFrame = 0;   // in audio frames since the mixer's start

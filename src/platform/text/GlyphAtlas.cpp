@@ -11,7 +11,7 @@ constexpr int GLYPH_SPACING = 1; // pixels between glyphs, so that interpolation
 constexpr int MAX_GLYPH_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
 constexpr float SUBPIXEL_BLUR_LIMIT = 1;        // glyphs with at least this blur need no subpixel positions
 constexpr size_t MAX_PIXELS_PER_FRAME = 16'000; // pixels that are drawn in one frame at most, if texts can wait
-constexpr size_t MIN_PIXELS_PER_GLYPH = 500;    // even the smallest glyph counts as so many drawn pixels
+constexpr size_t MIN_PIXELS_PER_GLYPH = 500;    // even the smallest glyph counts as this many drawn pixels
 
 Pixels toPixels(const uint8_t* cover, int width, int height)
 {

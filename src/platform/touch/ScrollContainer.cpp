@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double GLIDE_DISTANCE_PER_SPEED = 12; // the content glides on by the finger's speed times this
-constexpr double GLIDE_SECONDS = 0.45;          // seconds for which the content glides after a swipe
+constexpr double GLIDE_SECONDS = 0.45;
 constexpr double SCROLL_PER_WHEEL_STEP = 60;
 constexpr double THUMB_MARGIN = 4;
 constexpr double THUMB_VISIBLE_SECONDS = 0.6; // seconds until the thumb fades out

@@ -24,7 +24,7 @@ public:
             _track->delay(Track::toMicroseconds(seconds));
         return self();
     }
-    /// Repeats the animation so many times, each time after a pause.
+    /// Repeats the animation `times` times, each time after `pause` seconds.
     Self& repeat(int times, double pause = 0)
     {
         if (_track)

@@ -39,7 +39,6 @@ struct WorldPlan {
         return 1 + static_cast<int>(std::ranges::lower_bound(ALL_WORLDS, level, {}, &World::lastLevel) -
                                     ALL_WORLDS.begin());
     }
-    /// The number of levels in all worlds before this one.
     static constexpr int levelsBefore(int world) { return world > 1 ? getWorld(world - 1).lastLevel : 0; }
     static constexpr int storyPagesBefore(int world) { return world > 1 ? getWorld(world - 1).lastStoryPage : 0; }
     /// The level's zone, numbered through all worlds from 1; 0 if the level belongs to no zone.

@@ -140,8 +140,6 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
         _dispatcher.send(UserEvent::RECORD_OUTDATED); // loads the friends' progress again, which may have changed
 }
 
-// ---- contents of the queue
-
 void AutoPopController::repeatLaunchOffers()
 {
     showWhenIdle([this] {
@@ -425,8 +423,6 @@ void AutoPopController::queueGuideFlight(const GameEndVO& game)
     queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
     queueEvent(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
 }
-
-// ---- rules for offers
 
 /// `showAfterLevels` overrides `showEveryLevels`. With `showAtLaunch`, only `showAfterLevels` counts.
 bool AutoPopController::Rule::isForLevel(int levelNo) const

@@ -48,7 +48,7 @@ public:
 private:
     struct Rule {
         bool showAtLaunch = false;
-        int showAfterGames = 0; // shown once in so many attempts
+        int showAfterGames = 0; // shown once in this many attempts
         int showFirstAfter = 0; // with `showAfterGames`: the number of the first attempt that the offer follows
         std::vector<int> showAfterLevels = {};
         int showAfterMaxLevel = 0; // with `showAfterGames`: the level that the player must have won before
@@ -62,7 +62,7 @@ private:
     std::map<std::string, Rule> _rules;
     std::optional<GameEndVO> _gameEnd;
     bool _isAfterLaunch = true;
-    /// The rules with `showAtLaunch` that were checked since the game was started.
+    /// Rules with `showAtLaunch` are checked only once per launch.
     std::set<std::string> _rulesCheckedAtLaunch;
 
     void onAttemptRecorded(const GameEndVO& game);

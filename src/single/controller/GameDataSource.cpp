@@ -139,7 +139,7 @@ void GameDataSource::readPackagedData()
         giveUp);
 }
 
-/// Only the first data that arrives is used: the download and the device's copy can both end here.
+/// Only the first data that arrives is used, because the download and the device's copy can both call this function.
 void GameDataSource::useData(const Value& data)
 {
     if (isFound())

@@ -293,7 +293,7 @@ void LoadController::sendRecordRequest(int requestNumber)
             if (_playerRecordRequest.wasCallQueueEmpty)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)
-                requestRecord(); // now the server accepts the calls that are still queued
+                requestRecord(); // with the new user id and secret, the server accepts the calls that are still queued
             else if (!isOfCurrentPlayer(answer))
                 onInitEndpoint(answer);
             else
@@ -367,8 +367,6 @@ void LoadController::onInitEndpointDisk()
     _gameData.find(false, _serverTimeout.isRunning());
 }
 
-// ---- first assets
-
 /// Runs while the server is asked. Until it answers, the device's record decides whether this is the player's first
 /// run.
 void LoadController::showStartScreen()
@@ -404,8 +402,6 @@ void LoadController::onStartScreenShown()
             _startView->updateProgress(isServerDue ? part * ASSETS_SHARE_OF_PROGRESS : part);
         });
 }
-
-// ---- end of the loading
 
 /// Decodes the levels of the player record on another thread, because it can take longer than a frame.
 void LoadController::decodeLevels()
@@ -504,7 +500,7 @@ void LoadController::continueGame(bool isOther, bool isMapOld)
         else if (_playerRecordRequest.isPlayerWaiting)
             _startView->setCurrentScreen();
     } else if (isOther) {
-        PopUpManager::current().closeAllPanels(); // they may show levels that the new player does not have
+        PopUpManager::current().closeAllPanels(); // open panels may show levels that the new player does not have
         AutoPopController::current().clearGameEndData();
         _startView->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {

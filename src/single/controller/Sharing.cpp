@@ -38,8 +38,6 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
     listen(network, SocialLogin::Event::GRAPH_FAILED, &Sharing::onGraphAnswer);
 }
 
-// ---- gifts
-
 void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
                         std::function<void(bool isInSentBatch)> onEnd,
                         std::function<bool(const std::string& userId)> canGet)
@@ -103,8 +101,6 @@ void Sharing::finishGiftRequest(bool isInSentBatch)
     showGiftRequest();
 }
 
-// ---- posts
-
 void Sharing::share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about)
 {
     const Value body = Value::record({{"type", type}});
@@ -133,8 +129,6 @@ void Sharing::executePendingPost()
     const Post post = *std::exchange(_pendingPost, std::nullopt);
     ServiceCaller::current().callAPI(*this, post.endpoint, post.body);
 }
-
-// ---- permission to publish
 
 /// On phones, players allow the game to publish posts when they sign in.
 void Sharing::getGrantedPermissions()

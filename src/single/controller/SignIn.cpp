@@ -208,7 +208,7 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
         *_signInRequestOwner, [ask](const Value&) { ask(); }, ask);
 }
 
-/// If the account is new on this device, its record is loaded before the player is changed.
+/// If the account is new on this device, its record is loaded before the game switches to that player.
 void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
     if (answer.isRefused() || answer.value == Value(false))

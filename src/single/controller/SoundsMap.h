@@ -19,14 +19,12 @@ public:
 
     static double getSoundVolume(const std::string& id);
     void loadSounds();
-    /// Loads all music of a map and its levels.
     void initMusic(int map);
     void loadMusicByMap(int map);
     void loadStoryMusic(int map);
     /// Fades out all music until the next screen starts its own.
     void fadeOutMusic();
 
-    // ---- the player's settings
     static bool musicActive() { return isActive("music"); }
     static bool soundsActive() { return isActive("sounds"); }
 

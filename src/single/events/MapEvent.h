@@ -6,7 +6,6 @@
 #include <functional>
 #include <vector>
 
-/// Events of the world map, and requests to it.
 struct MapEvent {
     /// The level after which the map has to be updated.
     struct Level {

@@ -47,7 +47,6 @@ struct CrossPromotionInit {
     std::string slot = {}; // "more_games", "out_of_lives" or "in_game"
 };
 
-/// Offers a rewarded ad.
 struct RewardedAdInit {
     std::string placement = {};
     /// Called at the end of the ad, to give rewards that its placement does not contain.
@@ -90,7 +89,7 @@ struct LiveOpRewardInit {
     bool isMirrored = false;
     Weak<DisplayObject> mapChest = {}; // the chest on the map, from which the animation starts
     Value rewards = {};
-    /// Called when the player has taken all rewards, which then fly to their bars for so many seconds.
+    /// Called when the player has taken all rewards, which then fly to their bars for `seconds`.
     std::function<void(double seconds)> callback = {};
 };
 
@@ -132,14 +131,12 @@ struct ShareInit {
     int zone = 0;
 };
 
-/// The story of a world, page by page.
 struct StoryInit {
     std::function<void()> callBack = {}; // called after the last page
     bool fromButton = false;
     int newPage = 0; // becomes the player's latest page when it was seen; 0 to show the story up to the latest page
 };
 
-/// The reward of a zone's treasure.
 struct TreasureInit {
     int zone = 0;
     int chestLevel = 0;

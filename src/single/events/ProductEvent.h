@@ -4,7 +4,6 @@
 
 #include <string>
 
-/// Events of the store: products, purchases and sales.
 struct ProductEvent {
     /// The player has tapped the buy button of `productId` in the store: a product with coins or cash, or a package of
     /// lives.

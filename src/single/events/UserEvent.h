@@ -8,13 +8,11 @@
 
 struct UserVO;
 
-/// Events of the player and the account.
 struct UserEvent {
     static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // `user` is the player record after the change
     static constexpr EventType<UserEvent> USER_LOADED{"userLoaded"};
     static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
-    /// The player has cancelled the social network's dialog.
     static constexpr EventType<UserEvent> LOGIN_DIALOG_CANCELLED{"loginCancelled"};
     static constexpr EventType<UserEvent> LOGIN_WAIT_CANCELLED{
         "loginLeft"}; // the player no longer waits for the sign-in
@@ -23,7 +21,6 @@ struct UserEvent {
     static constexpr EventType<UserEvent> LOGIN_ENDED{"loginEnded"};
     /// Another player is about to be activated. Sent while the last one's record can still be changed.
     static constexpr EventType<UserEvent> PLAYER_LEAVES{"playerLeaves"};
-    /// The player has reached a new experience level.
     static constexpr EventType<UserEvent> XP_LEVEL_REACHED{"xpLevelReached"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};

@@ -48,8 +48,6 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::notifyChanges);
 }
 
-// ---- offered placements
-
 void AdMediationModel::load(const Value& initData)
 {
     _placements = fromValue<std::vector<AdPlacementVO>>(initData["userData"]["ads_profile"]["placements"]);
@@ -103,8 +101,6 @@ bool AdMediationModel::isReady(const std::string& name) const
         return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
     return !_rewardedAd.isUnavailable || Ads::current().isReady(Ads::Kind::REWARDED);
 }
-
-// ---- ad SDK
 
 void AdMediationModel::init()
 {
@@ -209,7 +205,7 @@ void AdMediationModel::stopWaitingForAd()
         return;
     if (_sdkState == SdkState::STARTING) // the consent service does not answer
         retryConsentLater();
-    if (_rewardedAd.isShowing) // the ad itself goes on
+    if (_rewardedAd.isShowing) // the ad itself continues
         return unpauseAndEndPlacement();
     closeAdAndLoadNext(Ads::Kind::REWARDED);
     _rewardedAd.isUnavailable = true; // views show prices instead of ads, so that the player need not wait again
@@ -217,7 +213,8 @@ void AdMediationModel::stopWaitingForAd()
 
 bool AdMediationModel::isWaitingForAdToAppear() const
 {
-    constexpr double AD_APPEAR_TIMEOUT = 10; // an ad that is not visible after so many seconds will not appear any more
+    // an ad that is not visible after this many seconds will not appear any more
+    constexpr double AD_APPEAR_TIMEOUT = 10;
     return _rewardedAd.isShowing && !_rewardedAd.hasAppeared &&
            Clock::current().seconds() - _rewardedAd.showTime < AD_APPEAR_TIMEOUT;
 }
@@ -234,7 +231,7 @@ void AdMediationModel::onAdFailed(const Ads::Event& event)
 {
     AdState& ad = adState(event.kind);
     if (ad.isRequested || ad.isShowing)
-        return failAd(event.kind); // loads the next ad
+        return failAd(event.kind); // also loads the next ad
     ad.isUnavailable = true;
     ad.loadRetry = later(AD_LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
 }
@@ -315,8 +312,6 @@ void AdMediationModel::unpauseAndEndPlacement()
     _dispatcher.send(AdsEvent::UN_PAUSE);
     endPlacement();
 }
-
-// ---- placements
 
 void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function<void()> callBack,
                                           std::function<void()> callDismiss, std::function<void()> earn)

@@ -85,8 +85,6 @@ std::string CrossPromotionModel::Game::bestPicture() const
     return best;
 }
 
-// ---- list of games
-
 void CrossPromotionModel::loadCrossPromoData(const std::string& endpoint)
 {
     if (!endpoint.empty())
@@ -138,8 +136,6 @@ bool CrossPromotionModel::hasPromoGames(const std::string& slot, bool multiple) 
 {
     return gamesForSlot(slot).size() > (multiple ? 1 : 0);
 }
-
-// ---- shown game
 
 std::string CrossPromotionModel::getPromoGame(const std::string& slot, Image& picture)
 {

@@ -8,7 +8,7 @@
 /// How long the player took for a house.
 struct PoiTimeVO {
     int levelId = 0; // number of the house, from 1
-    int time = 0;    // seconds that the last victory took
+    int time = 0;    // duration of the last victory in seconds
     int entries = 0; // attempts that ran out of time in the third stage
 
     static void fields(auto&& field)

@@ -94,8 +94,6 @@ bool DailyBonusModel::available()
     return UserModel::current().maxCompletedLevel() >= MIN_LEVEL;
 }
 
-// ---- free spin
-
 void DailyBonusModel::tick()
 {
     if (!_freeSpinCooldown.isRunning())
@@ -104,8 +102,6 @@ void DailyBonusModel::tick()
         resetFreeSpin();
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
-
-// ---- consecutive days
 
 void DailyBonusModel::updateConsecutiveDailyBous()
 {
@@ -142,8 +138,6 @@ int DailyBonusModel::gatFlyCoinsCount() const
     const auto day = static_cast<size_t>(_sequentialDay);
     return std::max(1, day < counts.size() ? counts[day] : *DAILY_BONUS_NUMBER_OF_COINS_FLY);
 }
-
-// ---- spins
 
 /// If a spin is bought before the day of the last one was counted, it gets the reward of the next day, because that
 /// will be the current day when the answer arrives.

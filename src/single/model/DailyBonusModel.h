@@ -42,7 +42,7 @@ public:
     bool freeSpin() const { return _freeSpin && available(); }
     /// Called when the wait for the free spin is over.
     void resetFreeSpin() { _freeSpin = true; }
-    /// Seconds until the next free spin.
+    /// In seconds.
     int64_t getTimeToNextDailyBonus() const { return _freeSpinCooldown.secondsLeft(); }
 
     // ---- consecutive days, counted from 0

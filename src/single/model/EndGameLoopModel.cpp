@@ -84,8 +84,6 @@ void EndGameLoopModel::loadGameData(const Value& data)
         _levelPools = LevelPools(data["LEVEL_POOL"]);
 }
 
-// ---- player record
-
 void EndGameLoopModel::loadData(const Value& record)
 {
     _isNewLevelSet = false;
@@ -103,7 +101,7 @@ void EndGameLoopModel::loadData(const Value& record)
                 _levelSetRules.rewardLevels.back() = _currentLevel;
         }
     }
-    _isNextLevelPanelDue = _isNextLevelPanelDue && _seed == lastSeed; // another seed belongs to another player
+    _isNextLevelPanelDue = _isNextLevelPanelDue && _seed == lastSeed; // a different seed belongs to another player
     if (record.isRecord())
         store();
     else
@@ -160,8 +158,6 @@ AttemptVO EndGameLoopModel::attempt() const
     return place < _history.size() ? AttemptVO{.fails = _history[place].fails, .closeFails = _history[place].closeFails}
                                    : AttemptVO();
 }
-
-// ---- sets and levels
 
 /// Begins a set with a new seed, whose digits end with the number of the set. Multiples of `FORBIDDEN_SEED_DIVISOR` are
 /// not used, because the random generator would always return the same number for them.
@@ -256,8 +252,6 @@ StatsContext::Event EndGameLoopModel::eventStats() const
             .setNo = currentSet()};
 }
 
-// ---- start of a level
-
 void EndGameLoopModel::openStartPanel()
 {
     _isNextLevelPanelDue = false;
@@ -299,8 +293,6 @@ void EndGameLoopModel::startGame(int levelNo)
         PredictionLevelSystem::rigModeNo());
     StatsController::current().levelStartStat(levelNo);
 }
-
-// ---- end of a level
 
 void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score)
 {
@@ -415,8 +407,6 @@ void EndGameLoopModel::finishLevel()
     if (_currentLevel > totalLevels())
         generateNewSet(true);
 }
-
-// ---- time limit
 
 int EndGameLoopModel::expireTimeOut() const
 {

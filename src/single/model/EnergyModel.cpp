@@ -62,8 +62,6 @@ void EnergyModel::tick()
         _dispatcher.send(LiveOpsEvent::ENERGY_TICK);
 }
 
-// ---- changes
-
 void EnergyModel::changeEnergy(double energy, int unlimitedSeconds)
 {
     _energy.add(energy, unlimitedSeconds);
@@ -108,8 +106,6 @@ void EnergyModel::onHelper(const HelperEvent& event)
     if (event.helper == HelpersModel::REFILL_ENERGY)
         refillEnergy();
 }
-
-// ---- start of a level
 
 void EnergyModel::openLevelPanel(int levelNo)
 {

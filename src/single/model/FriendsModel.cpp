@@ -38,8 +38,6 @@ void FriendsModel::onNetworkChanged()
         _dispatcher.send(UserEvent::FRIENDS_CHANGE);
 }
 
-// ---- list of friends
-
 void FriendsModel::loadGameFriends(const Value& entries)
 {
     if (const UserVO* user = UserModel::current().user())
@@ -112,8 +110,6 @@ std::string FriendsModel::getFriendPhoto(const std::string& userId) const
     return one ? one->photoPath : "";
 }
 
-// ---- lives for friends
-
 void FriendsModel::sendLife(const std::vector<std::string>& userIds, std::function<void(bool hasGone)> then)
 {
     if (userIds.empty())
@@ -169,8 +165,6 @@ void FriendsModel::tick()
     if (isOver)
         _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }
-
-// ---- scores of friends
 
 int FriendsModel::scoreOf(const FriendVO& one, int levelNo) const
 {

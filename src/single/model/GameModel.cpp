@@ -79,8 +79,6 @@ void GameModel::setState(State state, bool isStoryOn)
     _dispatcher.send(SoundEvent::UPDATE_SCREEN);
 }
 
-// ---- start
-
 void GameModel::startGame(int levelNo)
 {
     if (gameStarted())
@@ -150,8 +148,6 @@ void GameModel::performGameEnding()
     else if (timeLeft() == 0)
         _dispatcher.send(GameEvent::TIME_IS_UP);
 }
-
-// ---- end
 
 /// If the player leaves the level when the victory is certain, the level is won nevertheless.
 void GameModel::endGame(const std::string& wanted)
@@ -263,8 +259,6 @@ void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level
         StatsController::current().clearRoundHash();
     _dispatcher.send(AttemptEvent::RECORDED, end);
 }
-
-// ---- victories
 
 /// If all tiles have to be removed, the remaining ones are counted here, because the task counts a tile only after its
 /// animation.
@@ -423,8 +417,6 @@ void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish
     times.updatePoiTime(record);
 }
 
-// ---- level
-
 int GameModel::attempts() const
 {
     const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // `isPOI` is false once the map is shown
@@ -469,8 +461,6 @@ bool GameModel::checkPoiReady(int levelNo)
         return ItemsModel::current().getAmount(item.name) - level->itemOffset(item.name) >= item.amount;
     });
 }
-
-// ---- tasks
 
 int GameModel::setTasksForLevel(int levelNo, int openedChests)
 {
@@ -528,8 +518,6 @@ std::string GameModel::currentTasksForStatCompleted() const
     return POI_MODE;
 }
 
-// ---- time
-
 void GameModel::startClock(int seconds)
 {
     _levelTotalTime = seconds;
@@ -571,8 +559,6 @@ int GameModel::coinsPerSec() const
     return isInfinityTime() ? 0 : CoinAwards::forTime(timeLeft(), isPOI());
 }
 
-// ---- score
-
 int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
 {
     if (!playing)
@@ -609,8 +595,6 @@ void GameModel::sendScore(int points, const std::vector<Point>& positions, int c
         ScoreEvent::SCORE_UPDATE,
         {.pos = positions, .score = points, .percent = percent, .countTiles = countTiles, .usedBomb = usedBomb});
 }
-
-// ---- reports
 
 StatsContext GameModel::statsContext() const
 {

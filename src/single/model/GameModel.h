@@ -66,7 +66,7 @@ public:
     int levelNo() const { return _levelNo; } // for a house, the number of its first stage
     std::string mode = NORMAL_MODE;          // what a victory counts for, see `GameInit`
     bool isPOI() const { return mode == POI_MODE; }
-    /// The player's attempts at this task, including the current one.
+    /// Includes the current attempt.
     int attempts() const;
     /// Tells how many symbols a deal uses, and on how many tiles each of them lies. Depends on the current task and on
     /// whether the deal is easy.
@@ -82,8 +82,8 @@ public:
     // ---- tasks
 
     AttemptTasks tasks; // one in a level, none in a house
-    /// Chooses the task: 0, 1 or 2 for a level with so many opened chests, a random one if all three are open. Returns
-    /// its number. If `openedChests` is negative, it is looked up.
+    /// Chooses the task: 0, 1 or 2 for a level with this many opened chests, a random one if all three are open.
+    /// Returns its number. If `openedChests` is negative, it is looked up.
     int setTasksForLevel(int levelNo, int openedChests = -1);
     int currentChestsNo() const { return isPOI() ? 0 : _taskNo; } // the number of the current task, from 0
     int itemsCollectedNo() const;
@@ -98,7 +98,7 @@ public:
     int levelTotalTiles() const { return _levelTotalTiles; }
     int levelUsedTiles = 0; // removed by a match or a single tap
     int tilesLeft() const { return std::max(0, _levelTotalTiles - levelUsedTiles); }
-    int totalTiles = 0;         // on the current board alone
+    int totalTiles = 0;         // only on the current board
     int finishedLevelTiles = 0; // tiles that were left when the task was done
 
     // ---- time in seconds, the player's pace, and coins
@@ -140,7 +140,7 @@ public:
     // ---- boosters
 
     std::string activeHelper; // the booster that is working; no other one can be used meanwhile
-    int helpersUsed = 0;      // boosters used on this board
+    int helpersUsed = 0;      // only on the current board
 
     // ---- result of the last attempt
 
@@ -162,7 +162,6 @@ public:
 
     bool gameStarted() const { return _state == State::GAME; }
     bool mapStarted() const { return _state == State::MAP; }
-    /// A story is shown above the level or the map.
     bool storyStarted() const { return _isStoryOn; }
     // The three setters of the state also update the music. A level or map that begins replaces the music of the story.
     void setGameStarted(bool isStarted) { setState(isStarted ? State::GAME : State::NONE, false); }

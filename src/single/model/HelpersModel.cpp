@@ -166,8 +166,6 @@ std::vector<const HelperVO*> HelpersModel::giftHelpers() const
     return select([](const HelperVO& helper) { return helper.allowAsGift; });
 }
 
-// ---- use and purchase
-
 bool HelpersModel::useHelper(const std::string& name, const UseOptions& how)
 {
     HelperVO* helper = find(name);
@@ -228,7 +226,7 @@ bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
     int pack = static_cast<int>(helper.params["amount"].integer());
     activateHelper(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
-        --pack; // one of them is used now
+        --pack; // one booster of the pack is used now
     helper.amount = MathUtil::addLimited(helper.amount, pack);
     raiseCost(helper, how.fromBar);
     notifyChange();

@@ -45,13 +45,11 @@ public:
     /// Boosters that friends can send each other.
     std::vector<const HelperVO*> giftHelpers() const;
 
-    // ---- use and purchase
-
     struct UseOptions {
         bool localOnly = false; // don't tell the server, which learns of it in another way
         bool fromOOM = false;   // used because no match was left ("out of moves")
         bool isFree = false;
-        bool fromBar = false;      // used in the booster bar
+        bool fromBar = false;      // the player has tapped the booster in the bar
         bool isBoardStuck = false; // all tiles lay in one pile, so nothing could be matched
     };
     /// Uses a booster that the player has, or buys one. If coins are missing, the player can get some in the store, and
@@ -74,8 +72,6 @@ public:
     /// The player has bought a booster since the level began.
     bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
     void clearBoughtHelpers() { _hasBoughtHelpers = false; }
-
-    // ---- rewards
 
     void addHelpers(const std::string& name, int amount);
     /// Like `addHelpers`, but without telling the server, which learns of the boosters together with the rest of the
@@ -102,9 +98,9 @@ public:
     const std::vector<MessageVO>& messages() const { return _messages; }
     int giftsPendingAccept() const;
     bool isGiftAccepted(const std::string& requestId) const;
-    /// Seconds until the player can accept this gift again.
+    /// In seconds.
     int getCooldown(const std::string& gift) const;
-    /// The player has so many boosters or lives of this kind that no further gift can be accepted.
+    /// The player has the maximum number of boosters or lives of this kind, so no further gift can be accepted.
     bool maxReached(const std::string& gift) const;
     /// Gives the player what a friend has sent. Does nothing if that was done before.
     void acceptGift(const std::string& gift, const std::string& requestId);

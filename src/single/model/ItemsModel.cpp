@@ -60,8 +60,6 @@ void ItemsModel::store() const
     storage.flushData();
 }
 
-// ---- changes
-
 const ItemVO* ItemsModel::addItemWithoutStoring(const std::string& name, int amount, const std::string& info)
 {
     ItemVO* item = find(name);
@@ -160,8 +158,6 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
     storeAndNotify();
 }
 
-// ---- queries
-
 ItemVO* ItemsModel::find(const std::string& name)
 {
     const auto place = _indexByName.find(name);
@@ -196,8 +192,6 @@ bool ItemsModel::hasGotByString(const std::string& name, const std::string& entr
     return item && item->hasGotIn(entry);
 }
 
-// ---- levels and zones
-
 namespace {
 
 std::vector<std::string> itemNamesOf(const LevelVO* level)
@@ -221,7 +215,7 @@ bool ItemsModel::isAnyItemCollected(int levelNo) const
 
 bool ItemsModel::areAllCollectedForZone(int zone) const
 {
-    constexpr int CHESTS = 3; // in each level
+    constexpr int CHESTS = 3; // each level has three chests
     return std::ranges::all_of(
         LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL),
         [this](const LevelVO* level) { return collectedAmountForLevel(level->number) >= CHESTS; });

@@ -55,8 +55,6 @@ LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatche
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
 
-// ---- list of events
-
 void LiveOpsCalendar::loadData(const Value& source)
 {
     if (!source.has("liveOps"))
@@ -159,8 +157,6 @@ LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
     return found == _allOps.end() ? nullptr : found->get();
 }
 
-// ---- time
-
 std::string LiveOpsCalendar::formatTime(int64_t seconds)
 {
     constexpr std::pair<int, const char*> UNITS[] = {
@@ -232,8 +228,6 @@ void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
     if (!op.isEndPanelSeen())
         failPanelOpener(op)();
 }
-
-// ---- joining
 
 void LiveOpsCalendar::checkEventProgress()
 {
@@ -384,8 +378,6 @@ void LiveOpsCalendar::sendStat(int eventId, const std::string& action, const Val
     if (op && !op->isCounter())
         StatsController::current().liveOpsSpecialEventsStat(action, completed, eventStatsOf(*op));
 }
-
-// ---- panels
 
 template <class Panel>
 void LiveOpsCalendar::openPanel(const Panel& panel, const LiveOpInit& init) const

@@ -68,8 +68,6 @@ void LiveOpsModel::loadRigSegments() const
     }
 }
 
-// ---- event
-
 void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
 {
     if (_currentOp && op)
@@ -151,8 +149,6 @@ bool LiveOpsModel::shouldBeLevelNoReset() const
                                [](const Value& row) { return row["resetLevelNo"].integer() == 1; });
 }
 
-// ---- next level
-
 /// Repeats the choices for all levels up to the next one. Each level takes exactly three random numbers, so the same
 /// seed always leads to the same levels.
 bool LiveOpsModel::generateCurrentLevel()
@@ -201,8 +197,6 @@ bool LiveOpsModel::showResetWarning()
 {
     return isActive() && current()._currentOp && current()._currentOp->isTraining() && !current().isCurrentLevelFirst();
 }
-
-// ---- attempts
 
 void LiveOpsModel::runEvent()
 {
@@ -407,8 +401,6 @@ void LiveOpsModel::leaveLevel(const GameEndVO& end) const
     else
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{LevelsModel::SELECTED_MAP}});
 }
-
-// ---- difficulty and reports
 
 AttemptVO LiveOpsModel::formatAttempt() const
 {

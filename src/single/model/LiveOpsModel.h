@@ -23,14 +23,11 @@ public:
 
     void loadGameData(const Value& gameData);
 
-    // ---- event
-
     /// nullptr while no event's map is open.
     LiveOpVO* currentOpVO() const { return _currentOp.get(); }
     /// Sets the current event, or clears it if `op` is nullptr. Does nothing if another event is set.
     void setCurrentOpVO(LiveOpVO* op);
     int currentStage() const { return _stage; }
-    /// Opens the map of the event's current stage.
     void openEvent(int eventId);
     /// Called after the last level was won: opens the panel for the victory and clears the current event.
     void finishOp();
@@ -47,8 +44,6 @@ public:
     // On the open map, counted within the stage: the level that was tapped last, and the number of levels.
     inline static Static<int> CURRENT_LEVEL_INDEX{0}, CURRENT_LEVEL_AMOUNT{0};
 
-    // ---- next or current level
-
     /// Chooses the designed level and the task. Returns false if there is no next level.
     bool generateCurrentLevel();
     const LevelVO* currentLevelVO() const;
@@ -62,8 +57,6 @@ public:
     int resetToLevel() const;
     /// The player would go back to the first level of the stage by losing or leaving the current level.
     static bool showResetWarning();
-
-    // ---- attempts
 
     /// A level of an event is being played.
     static bool isActive();
@@ -84,8 +77,6 @@ public:
     /// A chest that the player has won and never opened, for example because the game was closed.
     static std::optional<LiveOpRewardInit> unopenedChest();
     static void removeUnopenedChest();
-
-    // ---- difficulty and reports
 
     /// The player's earlier attempts at the next level.
     AttemptVO formatAttempt() const;

@@ -20,7 +20,6 @@ public:
 
     /// The pictures for the event's panels and its button on the world map are loaded.
     static bool areLoaded(const LiveOpVO& event);
-    /// All pictures of the event's own map are on the device.
     static bool isMapOnDevice(const LiveOpVO& event);
     /// The files for the event's own map at its current stage.
     static AssetsMap::Paths eventMapFiles(const LiveOpVO& event);

@@ -77,8 +77,6 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleNotification);
 }
 
-// ---- player record
-
 void LivesModel::loadLivesFromServer(const Value& record)
 {
     _unconfirmedOrders.clear(); // the record contains everything that was bought, or belongs to another player
@@ -139,8 +137,6 @@ void LivesModel::store()
     storage.flushData();
 }
 
-// ---- time
-
 std::string LivesModel::getTimeForLives(int seconds)
 {
     const LangManager& texts = LangManager::current();
@@ -165,8 +161,6 @@ void LivesModel::tick()
     if (isChanged)
         _dispatcher.send(LifeEvent::LIVES_TICK);
 }
-
-// ---- changes
 
 void LivesModel::changeLives(double lives, int unlimitedSeconds)
 {
@@ -313,8 +307,6 @@ void LivesModel::onHelper(const HelperEvent& event)
         refillLives();
 }
 
-// ---- packages
-
 bool LivesModel::isPackageUseful(const std::string& productId) const
 {
     const ProductVO* product = ProductsModel::current().getProductById(productId);
@@ -375,8 +367,6 @@ void LivesModel::completeOrder(const std::string& productId, const std::string& 
     reports.helperStat({.helper = packageReportName(product->locale), .cost = price, .isLivesPurchase = true});
     user.applyServerCharge(price);
 }
-
-// ---- notification about full lives
 
 void LivesModel::scheduleNotificationLater()
 {

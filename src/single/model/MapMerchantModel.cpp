@@ -40,8 +40,6 @@ bool hasParcel(const Value& level)
 
 } // namespace
 
-// ---- event
-
 void MapMerchantModel::loadData()
 {
     LiveOpVO* event = chooseEvent();
@@ -94,7 +92,7 @@ void MapMerchantModel::beginEvent(LiveOpVO& event)
         return;
     }
     if (ItemsModel& items = ItemsModel::current(); items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
-        items.removeItem(ItemsModel::MERCHANT_LEVEL); // from an earlier version
+        items.removeItem(ItemsModel::MERCHANT_LEVEL); // an earlier version has stored this item
     StorageManager::current().getUserData().set(LAST_EVENT_KEY, event.event_id);
     StorageManager::current().flushData();
     event.showIntro = true;
@@ -149,8 +147,6 @@ bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
     return highestWonLevel() + event.levelCount() + config["MERCHANT_START_MAX_BATCH_OFFSET"].integer() <=
            config["LEVELS_BATCHING"]["maxLevel"].integer();
 }
-
-// ---- the merchant's visit
 
 bool MapMerchantModel::shouldShowStartPanel() const
 {
@@ -208,8 +204,6 @@ void MapMerchantModel::dropParcels()
     _dispatcher.send(MerchantEvent::ACCEPT_MERCHANT);
     later(0.3, [this] { _dispatcher.send(MerchantEvent::SHOW_GIFT_ANIM); });
 }
-
-// ---- parcels
 
 Value MapMerchantModel::levels() const
 {
@@ -307,8 +301,6 @@ int MapMerchantModel::progressTotal() const
     return count;
 }
 
-// ---- levels
-
 int MapMerchantModel::merchantLevel() const
 {
     return isActivated() ? highestWonLevel() - wonLevelCount() : 0;
@@ -383,8 +375,6 @@ void MapMerchantModel::reloadLives()
 {
     LivesModel::current().getLives();
 }
-
-// ---- end
 
 void MapMerchantModel::removeMerchantLevel()
 {

@@ -20,7 +20,7 @@ class MapMerchantModel : public Owner, public Current<MapMerchantModel> {
 public:
     explicit MapMerchantModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    /// Chooses the merchant's event. Called when the live events are loaded.
+    /// Called when the live events are loaded.
     void loadData();
     /// Chooses the merchant's event after a start without the server.
     void loadStoredEvent();
@@ -39,8 +39,6 @@ public:
     /// Enough released levels are left for all of the merchant's parcels.
     bool farFromTheEndLevel() const;
     static bool farFromTheEndLevel(const LiveOpVO& event);
-
-    // ---- the merchant's visit
 
     bool shouldShowStartPanel() const;
     /// Like `canStartEvent`, but false if too few released levels are left for all parcels.
@@ -63,8 +61,6 @@ public:
     void dropParcels();
     static constexpr double PARCELS_FALL_SECONDS = 2; // seconds until all parcels have landed
 
-    // ---- parcels
-
     /// The number of the level's parcel, or 0.
     int isLevelHasReward(int level) const;
     std::optional<RewardVO> getReward(int index) const;
@@ -76,9 +72,7 @@ public:
     int progress() const;
     int progressTotal() const;
 
-    // ---- levels
-
-    int merchantLevel() const; // the level after which the merchant came
+    int merchantLevel() const;
     int totalLevels() const;
     void startGame(int levelNo);
     /// Called for a level that was started before the game was closed.
@@ -90,8 +84,6 @@ public:
     static int unopenedParcelLevel();
     /// Called when the player has opened a parcel.
     void onGetReward();
-
-    // ---- end
 
     /// The merchant leaves the map, and the server is told that his event is over.
     void removeMerchantLevel();

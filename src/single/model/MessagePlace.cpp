@@ -10,9 +10,10 @@ namespace {
 
 CoveredAreas findCovered(const TutorialVO& step, const Rect& message, const KeptAreas& kept)
 {
-    // The message may cover a highlight that is at least so many times as large as the message.
+    // The message may cover a highlight only if the highlight is at least this many times as large as the message.
     constexpr double COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO = 4;
-    constexpr double IMPORTANT_AREA_WEIGHT = 30; // covering an important area is so many times as bad as another one
+    // covering an important area counts this many times as much as covering another one
+    constexpr double IMPORTANT_AREA_WEIGHT = 30;
     CoveredAreas covered;
     for (const BubbleVO& bubble : step.bubbles)
         if (!step.invisibleBubble && bubble.bounds.area() < COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO * message.area())
@@ -38,7 +39,7 @@ MessagePlace MessagePlace::find(const TutorialVO& step, Point size, Point wanted
     wanted = {std::clamp(wanted.x, near.x, far.x), std::clamp(wanted.y, near.y, far.y)};
     const auto coveredAt = [&](Point place) { return findCovered(step, {place.x, place.y, size.x, size.y}, kept); };
     MessagePlace best{wanted, coveredAt(wanted)};
-    CoveredAreas least = best.covered; // including the distance
+    CoveredAreas least = best.covered; // including the weighted distance from the wanted position
     for (double x = near.x; x <= far.x; x += POSITION_SEARCH_STEP)
         for (double y = near.y; y <= far.y; y += POSITION_SEARCH_STEP) {
             const double distance = DISTANCE_WEIGHT * (Point{x, y} - wanted).length();

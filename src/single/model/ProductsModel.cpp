@@ -87,8 +87,6 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::showPendingCoinGain);
 }
 
-// ---- the catalogue
-
 /// Replaces all products, because the server charges and gives what its last answer contains.
 void ProductsModel::loadCatalogue(const Value& source)
 {
@@ -480,7 +478,7 @@ void ProductsModel::onPurchaseVerified(const PurchaseVO& purchase, const Value& 
     if (isDue && product)
         giveProductContents(*product);
     else if (isDue)
-        _dispatcher.send(UserEvent::RECORD_OUTDATED); // only the server knows the contents
+        _dispatcher.send(UserEvent::RECORD_OUTDATED); // only the server knows what the purchase contains
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
     const int coins = isDue && product ? product->award.coins : 0;
     if (popUps.getTopPanel<Panel>() == open)

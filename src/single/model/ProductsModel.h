@@ -34,8 +34,6 @@ public:
     /// Reads the catalogue that the device has stored, unless the server has sent one since the game was started.
     void loadStoredCatalogue(const Value& stored);
 
-    // ---- device's store and purchases
-
     /// Connects to the device's store, unless that was done before or there is no network.
     void startPaymentsProvider();
     /// Asks the device's store for its prices.
@@ -48,8 +46,6 @@ public:
 
     /// Starts a purchase. "paymentSuccess" or "paymentFailed" on the event bus tells how it has ended.
     void purchaseProduct(const std::string& id);
-
-    // ---- offers
 
     /// Whether the subscription is offered after this attempt. Returns true only once until the game is closed.
     bool shouldShowSubscription(const std::optional<GameEndVO>& game);
@@ -70,7 +66,7 @@ private:
 
     std::set<std::string>
         _unconsumedProducts;               // Android: products that have to be consumed before they can be bought again
-    std::string _productToBuyWhenConsumed; // Android only
+    std::string _productToBuyWhenConsumed; // only used on Android
     std::set<std::string> _awaitedTransactions; // transactions for whose verification the player waits
     std::set<std::string> _creditedOrders;      // order ids of the purchases that the player has got
     std::string _productBeingBought;

@@ -32,7 +32,7 @@ public:
     void onSubscriptionBought(const ProductVO& product);
 
     bool isActive() const { return expireTme() > 0; }
-    int expireTme() const; // the seconds that are left
+    int expireTme() const; // in seconds
     /// The remaining time in its largest unit, such as "3", and the name of that unit, "days". Below one hour: "59:59"
     /// and no unit.
     std::string daysLeft() const { return timeLeft().number; }
@@ -60,7 +60,7 @@ private:
     EventSender& _dispatcher;
     std::map<int, SubscriptionAwardVO> _benefits;
     int _fallingCoinCount = 0, _fallingLifeCount = 0;
-    int64_t _subscriptionEndTime = 0; // server time; 0 without a subscription
+    int64_t _subscriptionEndTime = 0; // in seconds of server time; 0 without a subscription
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
 

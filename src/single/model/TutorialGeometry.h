@@ -15,8 +15,6 @@ struct TutorialGeometry {
     /// The rectangle that the arrow covers, including its movement.
     static Rect arrowBounds(const ArrowVO& arrow);
 
-    // ---- single conversions
-
     /// Converts a highlight that counts in tiles of the board. If one of its numbers is above 10, it does not, and
     /// stays unchanged.
     static BubbleVO transformBoardBubble(BubbleVO bubble, const DisplayObject* board);

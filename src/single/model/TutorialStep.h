@@ -71,7 +71,7 @@ struct TutorialStep {
     {
         return {.position = {bubble.bounds.center().x, bubble.bounds.y}, .target = bubble.bounds};
     }
-    /// The default size of a message.
+    /// The usual size of a message. A flatter one is used where this size does not fit.
     static Point messageSize();
     enum class Side { BELOW, ON, ABOVE };
     /// Places the message below, on or above the point, centred horizontally.

@@ -56,8 +56,6 @@ TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher
 
 TutorialsModel::~TutorialsModel() = default;
 
-// ---- the table
-
 void TutorialsModel::loadTutorials(const Value& entries)
 {
     if (!TUTORIALS_ENABLED)
@@ -187,8 +185,6 @@ void TutorialsModel::registerOrigin(const std::string& name, DisplayObject& view
         current()._originsRegister[name] = &view;
 }
 
-// ---- start of a step
-
 /// The first step for the occasion that was not seen yet. If the occasion names a step by its id, neither the trigger
 /// nor the player's progress matters.
 const TutorialVO* TutorialsModel::findStep(const TutorialEvent& occasion, bool mustBeDue) const
@@ -274,8 +270,6 @@ const DisplayObject* TutorialsModel::findOrigin(const std::string& name) const
     return found == _originsRegister.end() ? nullptr : found->second.get();
 }
 
-// ---- end of a step
-
 /// Closes the step if it is no longer due, for example because the object that it explains has disappeared.
 void TutorialsModel::closeIfNotDue()
 {
@@ -286,7 +280,7 @@ void TutorialsModel::closeIfNotDue()
         return hideTutorial({});
     later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
     if (_currentStep->panelBelow && _currentStep->panelBelow->matrix() != _currentStep->panelBelowMatrix)
-        onResize(); // it may explain something on that panel, which has moved
+        onResize(); // the tutorial may explain something on that panel, which has moved
 }
 
 void TutorialsModel::onTutorialRead(const TutorialEvent& event)

@@ -71,8 +71,8 @@ public:
 private:
     struct CurrentStep {
         TutorialVO step;                       // a copy, since a sign-in may replace the table meanwhile
-        TutorialEvent event;                   // the occasion
-        std::vector<BubbleVO> touchAreas = {}; // where touches reach the game
+        TutorialEvent event;                   // the event that has started the tutorial
+        std::vector<BubbleVO> touchAreas = {}; // areas in which touches reach the game
         bool isPanelOpen = false;              // its panel is open; only then the step can be closed
         bool isRead = false;                   // there was time to read it, or the player has followed it
         Weak<DisplayObject> panelBelow = {};   // the modal panel that was open before, if any

@@ -139,8 +139,6 @@ bool UserModel::rateGame()
     return true;
 }
 
-// ---- money
-
 int UserModel::balance(std::string_view currency) const
 {
     return currency == CASH_CURRENCY ? cash() : coins();
@@ -242,8 +240,6 @@ void UserModel::landCoins(int coins)
     notifyChange();
     SoundsManager::current().playSound("coinFly");
 }
-
-// ---- attempts
 
 void UserModel::recordBoardStart(int levelNo)
 {
@@ -350,8 +346,6 @@ int UserModel::getStarsWon(int levelNo, int stars) const
 {
     return std::max(0, stars - getLevelStars(levelNo));
 }
-
-// ---- progress
 
 int UserModel::getBestScore(int levelNo) const
 {

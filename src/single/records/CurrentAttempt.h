@@ -12,5 +12,5 @@ struct CurrentAttempt {
     std::string mode;               // what a victory counts for
     int levelNo = 0;                // for a house, the number of its first stage
     int task = 0;                   // the number of the level's task, from 0
-    AttemptVO earlierAttempts = {}; // the player's earlier attempts at this task
+    AttemptVO earlierAttempts = {}; // at this task
 };

@@ -71,8 +71,6 @@ bool LiveOpVO::hasTimedOut() const
     return optin && timeToOut() == 0 && ServerClock::current().isSynchronized();
 }
 
-// ---- kind and pictures
-
 bool LiveOpVO::hasTheme(std::string_view kind) const
 {
     const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
@@ -93,8 +91,6 @@ int LiveOpVO::maxPlatformNo() const
             highest = std::max(highest, level.type);
     return highest;
 }
-
-// ---- levels and progress
 
 const LiveOpLevelVO* LiveOpVO::level(int id) const
 {

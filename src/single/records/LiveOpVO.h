@@ -72,8 +72,6 @@ public:
     explicit LiveOpVO(const Value& source);
     Value toObject() const { return writeFields(*this); }
 
-    // ---- state
-
     bool isActiveAvailable() const { return event_end > now() && !optin && !completed && !awarded; }
     bool isActiveStarted() const { return isRunning() && !completed && !awarded; }
     bool isActivePassed() const { return isRunning() && completed && awarded; }
@@ -82,7 +80,6 @@ public:
     bool isInactiveStarted() const { return hasTimedOut() && !completed && !ack; }
     /// The player has won the last level, but the game was closed before it showed the panel for that.
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
-    /// The player has seen the panel for the end of the event.
     bool isEndPanelSeen() const { return ack && !showEnd; }
     /// The end of the event for a player who has joined.
     int64_t playerEndTime() const { return event_start + duration; }
@@ -91,8 +88,6 @@ public:
     /// The player's time has run out. Returns false until the server has told the time, since the device's clock may be
     /// wrong.
     bool hasTimedOut() const;
-
-    // ---- kind and pictures
 
     bool isRegular() const { return type == TYPE_REGULAR; }
     bool isCounter() const { return type == TYPE_COUNTER; }

@@ -11,7 +11,8 @@
 struct RigAttemptVO {
     std::vector<double> range; // number of the attempt; the first one is 1
     double rigChance = 0;
-    std::vector<double> closeChance; // range for the part of the earlier losses that were close, from 0 to 1
+    // the row applies if the share of close defeats among the earlier losses is in this range, from 0 to 1
+    std::vector<double> closeChance;
     double easyModeChance = 0;
 
     static void fields(auto&& field)
@@ -26,7 +27,7 @@ struct RigAttemptVO {
 /// The rules by which a player who keeps losing a level gets an easy deal.
 struct RigEasyModeVO {
     std::vector<RigAttemptVO> attempts;
-    /// An easy deal is possible when so many hours have passed since the last and the first attempt.
+    /// An easy deal is possible only when this many hours have passed since the last and since the first attempt.
     double hoursAfterLastAttempt = 0, hoursAfterFirstAttempt = 0;
     int closeAttempts = 0;   // close losses that are enough, some hours after the last attempt
     int failedAttempts = 0;  // losses that are enough at any time

@@ -35,7 +35,7 @@ struct StatsContext {
     bool areZoneItemsCollected = false;
     bool levelHasNeededItem = false;
     double coinsMultiplier = 1; // given by the subscription
-    int dailyBonusDay = 0;      // the day of the daily bonus in a row, from 0
+    int dailyBonusDay = 0;      // from 0; counts days in a row
 
     Event endlessLevels = {};
     Event liveOp = {};

@@ -4,7 +4,6 @@
 
 #include <string>
 
-/// A benefit of a subscription.
 struct SubscriptionAwardVO {
     // ---- ids of the benefits
     static constexpr int COINS = 1, LIVES = 2; // `quantity` of them each day

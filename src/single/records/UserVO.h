@@ -21,7 +21,6 @@ struct AttemptVO {
     friend bool operator==(const AttemptVO&, const AttemptVO&) = default;
 };
 
-/// The player's results in a level.
 struct LevelResultVO {
     int highScore = 0;
     int stars = 0;

@@ -2,7 +2,6 @@
 
 #include "utils/Fields.h"
 
-/// A treasure of a zone, and its contents.
 struct ZoneTreasureLevelVO {
     int level = 0; // decides which picture the treasure has
     int keys = 0;  // items that the player must have got in the zone's levels to open it

@@ -21,8 +21,6 @@ std::string CallsMap::endpointAlias(const std::string& endpoint)
     return USE_ENDPOINT_ALIASES ? Hash::hex(Hash::md5(endpoint)).substr(0, ALIAS_LENGTH) : endpoint;
 }
 
-// ---- sending
-
 Value CallsMap::createBody(Params params)
 {
     const Value body = Value::record({{"platform", platformId()}});

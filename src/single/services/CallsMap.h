@@ -103,7 +103,7 @@ public:
         queueVersionedCall("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
     }
     void getLiveOps(const Owner& owner, OnAnswer onAnswer);
-    /// Adds energy for the event: an amount or, if `unlimitedFor` is set, unlimited energy for so many seconds.
+    /// Adds energy for the event: an amount or, if `unlimitedFor` is set, unlimited energy for `unlimitedFor` seconds.
     void liveOpsAddLife(int eventId, int amount, int unlimitedFor = 0, bool isExtra = false);
 
     // ---- endless levels; a set is identified by its seed, and its levels are numbered from 1

@@ -14,7 +14,6 @@ struct FunnelController {
     static bool funnel(const std::string& event);
     static bool hasSentFunnel(const std::string& event) { return funnelEventsSent->contains(event); }
 
-    // ---- start
     static constexpr const char* FUNNEL_INIT = "funnelInit";
     static constexpr const char* FUNNEL_INIT_SERVICE_START = "initServiceStart";
     static constexpr const char* FUNNEL_INIT_GAME_RECEIVED = "initGameReceived";

@@ -23,7 +23,7 @@ public:
     /// Delays the entries of `showWhenIdle` and `showPanelWhenIdle` so that they do not cover an animation that takes
     /// this long.
     void delayIdleQueue(double seconds);
-    /// Calls `show` before all other entries, but only after so many seconds, so that it does not cover an animation.
+    /// Calls `show` before all other entries, but only after `seconds`, so that it does not cover an animation.
     void showFirstAfterDelay(double seconds, std::function<void()> show);
     void clearPendingEvents(bool checkMapAvailable = true);
     /// True also while the queue is paused.

@@ -159,8 +159,6 @@ void StandInBilling::respond(EventType<Event> good, EventType<Event> bad, Event 
     timer(300ms, [this, type = _isStoreOpen ? good : bad, event] { send(type, event); });
 }
 
-// ---- stored purchases
-
 std::vector<Billing::Purchase> StandInBilling::readPurchases(const char* file)
 {
     const Value list = Json::read(Files::current().writableFolder.read(file).value_or("")).value_or(Value());

@@ -41,8 +41,6 @@ public:
     /// The tiles of the next match in `way` that are still on the board. Removes finished matches from `way`.
     Tiles findNextMatch();
 
-    // ---- deal
-
     /// Gives a symbol to each tile that has none, and marks the tiles of the tasks.
     void fillBoard();
     void predictTilesAgain() override;
@@ -52,30 +50,22 @@ public:
     /// Called once the deal has ended, before the player sees the board.
     void initComplete();
 
-    // ---- progress
-
     int removedTiles = 0; // an undo subtracts its tiles
     int tilesLeft() const { return _initialTileCount - removedTiles; }
     int completePercent() const { return _initialTileCount == 0 ? 0 : 100 * removedTiles / _initialTileCount; }
     /// The board is cleared or its tasks are done, so the player can't match or undo any more.
     bool isFinished() const { return completePercent() == 100 || _tasks.isFinishTasksDone(); }
 
-    // ---- undo
-
     std::vector<UndoStep> undoTiles; // the latest match last; cleared by a shuffle
     void saveUndo(const Tiles& tiles, int score);
     bool hasUndoTiles() const { return !undoTiles.empty(); }
     void clearUndo();
-
-    // ---- moves of tiles
 
     /// Moves all tiles into two or more stacks side by side. Needed when they lie in a single pile, of which only the
     /// top tile is free.
     void dividePileIntoStacks();
     /// Moves every tile down until it lies on another tile or on the ground.
     void makeDropTopTiles();
-
-    // ---- free tiles and matches
 
     /// Kinds of tiles that a search ignores, such as `GOLD | TIME`.
     enum IgnoredTiles { NOTHING = 0, GOLD = 1, GEMS = 2, TIME = 4, HELPERS = 8 };

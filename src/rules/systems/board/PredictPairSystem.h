@@ -28,19 +28,18 @@ public:
     struct Prediction {
         MatchSequence way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
-        int closeAttempt = 0;   // a new deal may leave at most so many tiles without a match
+        int closeAttempt = 0;   // a new deal may leave at most this many tiles without a match
         std::string traceInfo;  // for developers: the simulation's counters and the golden tiles that it moved
     };
 
-    /// If `range` has two numbers, [min, max], looks for a dead end that leaves so many tiles, otherwise for a way to
-    /// win.
+    /// If `range` has two numbers, [min, max], looks for a dead end that leaves a number of tiles in this range,
+    /// otherwise for a way to win.
     static Prediction predictTiles(IAbstractBoard& board, const std::vector<int>& range);
     /// Like `predictTiles`, but for a shuffle, which keeps the symbols and moves the tiles.
     static Prediction reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range);
 
-    /// Updates `usefulValue` of all free tiles with this symbol.
     static void updateUsefulValues(const TileGrid& grid, const std::string& symbol);
-    /// The free tiles with this symbol, with updated `usefulValue`, the most useful ones first: tiles that count for a task, then those whose
-    /// removal frees many neighbours.
+    /// The free tiles with this symbol, with updated `usefulValue`, the most useful ones first: tiles that count for a
+    /// task, then those whose removal frees many neighbours.
     static TileGrid::Tiles getBestMatchesFor(const TileGrid& grid, const std::string& symbol);
 };

@@ -27,12 +27,8 @@ public:
     bool hasGoldenTask() const { return hasTask(TaskVO::COLLECT_GOLDEN_TASK); }
     bool isCollectTilesOnly() const { return hasTask(TaskVO::COLLECT_TILES_TASK); }
 
-    // ---- deal
-
     void finishInit(const std::string& type);
     void restoreTasks(bool hasDealEnded);
-
-    // ---- play
 
     /// Counts removed tiles for the tasks: call it with `areMatched` right after the match, and without after the
     /// tiles' animation. Returns the type of the task for each tile that counted.
@@ -48,8 +44,6 @@ public:
     bool isAllTasksDone() const;
     /// The golden pair was found, so the level ends after its animation.
     bool goldenAnimationRun() const { return isTaskComplete(TaskVO::COLLECT_GOLDEN_TASK); }
-
-    // ---- animations
 
     /// Called when the animation of a counted tile ends. `golden` is the golden tile whose diamond has to fly to the
     /// task's bar, or null.

@@ -9,7 +9,7 @@
 struct CoinTuning {
     int firstChestCoins = 0, secondChestCoins = 0, thirdChestCoins = 0; // for the level's first, second and third chest
     int poiCoins = 0;                                                   // for a house
-    int secondsPerCoin = 0, poiSecondsPerCoin = 0; // one coin for each so many seconds that are left
+    int secondsPerCoin = 0, poiSecondsPerCoin = 0; // one coin for each period of this many seconds that is left
 
     static void fields(auto&& field)
     {

@@ -95,8 +95,6 @@ void PredictionLevelSystem::notifyRigInfoChange()
         Context::dispatcher().send(GameEvent::RIG_INFO_CHANGED);
 }
 
-// ---- earlier attempts
-
 bool PredictionLevelSystem::checkEasyModeCandidate(const CurrentAttempt& current)
 {
     const LevelVO* level = LevelsModel::current().getLevel(current.levelNo);
@@ -121,8 +119,6 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
             attempt.fails >= rule.failedAttempts2) ||
            (isOver(sinceLast, rule.hoursAfterLastAttempt) && attempt.closeFails >= rule.closeAttempts);
 }
-
-// ---- choice of the mode
 
 void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAttempt& current)
 {
@@ -194,8 +190,6 @@ PredictionLevelSystem::ModeChance PredictionLevelSystem::findModeChance(const Ri
             return {"rigChance", band.rigChance};
     return {};
 }
-
-// ---- boards
 
 void PredictionLevelSystem::startPrediction(BoardUtils& board)
 {

@@ -33,7 +33,6 @@ public:
     /// Shuffles the tiles of the board. `shuffleNo` is 1 for the first shuffle.
     static void startShufflePrediction(BoardUtils& board, int shuffleNo, const CurrentAttempt& current);
 
-    // ---- texts for developers
     inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo, predictionTraceInfo;
 
 private:

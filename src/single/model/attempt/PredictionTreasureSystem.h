@@ -31,7 +31,7 @@ public:
     /// Called when the player has got an item in this level. With `cleanPredefinedItem`, the chests can give other
     /// items than the predefined one from then on.
     void usesItems(const std::string& itemName, bool cleanPredefinedItem = false);
-    /// The chance of the item, in percent.
+    /// In percent.
     double getChance(const std::string& itemName) const;
     /// A text for developers with a line for each item.
     std::string getStat() const;

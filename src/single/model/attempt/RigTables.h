@@ -11,9 +11,9 @@
 /// has a segment for each difficulty of levels.
 class RigTables {
 public:
-    /// A loss with so many tiles left, or fewer, is a close one.
+    /// An attempt that was lost with at most this many tiles left counts as a close loss.
     inline static Static<int> CLOSE_ATTEMPT_IS_LESS_THAN_TILES{10};
-    /// With so many tiles left, or fewer, a shuffle always leaves a way to win.
+    /// With at most this many tiles left, a shuffle always leaves a way to win.
     inline static Static<int> RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES{20};
     /// Shows developers which mode was chosen, and why.
     inline static Static<bool> SHOW_RIG_INFO{true};

@@ -13,7 +13,7 @@ static const DataReaders::TuningReader tuning{TimeLimits::readTuning};
 namespace {
 
 constexpr int LAST_EARLY_POI = 6; // up to this house, the player's times in all houses count
-constexpr int EASY_RIG_MODE = 2;  // the rig mode of an easy deal
+constexpr int EASY_RIG_MODE = 2;
 
 /// Returns nullptr if the player has made no attempt.
 const AttemptVO* findAttempt(int levelNo, int stage)

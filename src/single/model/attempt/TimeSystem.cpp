@@ -17,7 +17,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-/// An undo of time tiles takes their seconds away, but only so many if the player has too few left.
+/// An undo of time tiles takes their seconds away, but at least this many even if the player has too few left.
 constexpr int MIN_SECONDS_TAKEN_BY_UNDO = 5;
 
 double roundToThousandths(double value)

@@ -9,7 +9,7 @@
 /// The chance of getting time tiles, for players who are too slow by a number of seconds in `timeRange`.
 struct TimeTileChanceVO {
     std::vector<double> timeRange; // the end is not included
-    int awardChance = 0;           // percent
+    int awardChance = 0;           // in percent
 
     static void fields(auto&& field)
     {
@@ -21,10 +21,10 @@ struct TimeTileChanceVO {
 /// Game data about time tiles: when they appear, and how many seconds they give.
 struct TimeTileTuning {
     int noTimeTilesInFirstPercent = 0; // none until this percentage of all pairs was removed
-    int noTimeTilesInLastTiles = 0;    // none if only so many tiles are left
-    int toleratedSecondsBehind = 0;    // by so many seconds the player may remain too slow
-    int secondsPerTimeTilePair = 0;    // seconds for a pair of time tiles
-    int maxTimeTilePairs = 0;          // pairs of time tiles on each board
+    int noTimeTilesInLastTiles = 0;    // none if only this many tiles are left
+    int toleratedSecondsBehind = 0;    // the player may remain too slow by this many seconds
+    int secondsPerTimeTilePair = 0;
+    int maxTimeTilePairs = 0; // on each board
     std::vector<TimeTileChanceVO> chances;
     std::vector<TimeTileChanceVO> poiChances;
 
@@ -60,7 +60,6 @@ public:
     /// A text for developers; empty unless the configuration contains `SHOW_TESTING_MODE_TEXT`.
     std::string traceInfo() const;
 
-    /// The seconds that one time tile gives.
     static int secondsPerTimeTile() { return TUNING->secondsPerTimeTilePair / 2; }
 
 private:

@@ -60,8 +60,6 @@ void ChestKeyBar::setupListeners()
     listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowFinalAnimation);
 }
 
-// ---- the countdown
-
 void ChestKeyBar::onStartGame()
 {
     const GameModel& game = GameModel::current();
@@ -108,8 +106,6 @@ Rect ChestKeyBar::asTutorialBubble() const
     const Rect place = _background->transformedBounds(_background->matrixTo(nullptr));
     return {place.x - 1, place.y - 1, place.width + 2, place.height + 2};
 }
-
-// ---- end of the level
 
 /// Adds the clip, but doesn't play it yet: it starts together with the board, or shortly after the level has ended.
 void ChestKeyBar::createKeyClip(const char* clip)

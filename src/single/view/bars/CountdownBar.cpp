@@ -73,8 +73,6 @@ void CountdownBar::setupListeners()
     listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeLevelEndClip);
 }
 
-// ---- the countdown
-
 void CountdownBar::resetCountdown()
 {
     removeLevelEndClip();
@@ -108,8 +106,6 @@ void CountdownBar::showTime(int seconds)
     if (!isInfinityTime)
         txtTime->setText(StringUtil::formatTime(seconds));
 }
-
-// ---- more time
 
 void CountdownBar::onActivateHelper(const HelperEvent& event)
 {
@@ -158,8 +154,6 @@ void CountdownBar::onSecondsLanded(int seconds)
     updateTime();
 }
 
-// ---- the clock booster
-
 void CountdownBar::slideClockButton(bool isIn)
 {
     _isClockButtonHidden = !isIn;
@@ -203,8 +197,6 @@ Rect CountdownBar::getHelperAsTutorialBubble() const
 {
     return _clockButton->transformedBounds(_clockButton->matrixTo(nullptr));
 }
-
-// ---- end of the level
 
 void CountdownBar::blockTouches()
 {

@@ -16,7 +16,7 @@
 /// little time is left, the bar offers the clock booster. After a victory it turns the remaining seconds into coins.
 class CountdownBar : public LevelBar {
 public:
-    /// The clock booster appears when so many seconds are left.
+    /// The clock booster appears when this many seconds are left.
     inline static Static<int> CLOCK_BOOSTER_APPEAR_TIME{30};
     static void readTuning(const Value& data);
 
@@ -38,15 +38,11 @@ protected:
 
     void setupListeners() override;
 
-    // ---- countdown
-
     /// Called at the start of each attempt.
     void resetCountdown();
     void updateTime();
     virtual void showTime(int seconds);
     virtual void onClockButtonShown() {}
-
-    // ---- end of the level
 
     Ref<Clip> endClip;
     Ref<TextField> txtAwardCoins;
@@ -59,7 +55,6 @@ protected:
     void removeLevelEndClip();
     /// Shows the won coins, and the factor by which a subscription multiplies them.
     void showCoins(double coins);
-    /// Seconds until `endClip` reaches the frame.
     double secondsUntilFrame(int frame) const;
     /// Calls `show` in each frame while `endClip` plays from `fromFrame` to `toFrame`, with a number that grows from 0
     /// to 1.

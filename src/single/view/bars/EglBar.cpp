@@ -86,8 +86,6 @@ void EglBar::onHideFinalAnimation()
             shown->dispose();
 }
 
-// ---- coins
-
 void EglBar::dropCoins()
 {
     const int count = EndGameLoopModel::current().numCoinsDrop();
@@ -141,8 +139,6 @@ void EglBar::flyCoins()
         showTree();
     });
 }
-
-// ---- the tree
 
 /// The layout is made for a phone held upright. On other stages the tree stands at the same part of the stage's height.
 void EglBar::positionTree()

@@ -75,8 +75,6 @@ void HelperView::dispose()
     Container::dispose();
 }
 
-// ---- state
-
 bool HelperView::isBombReady() const
 {
     return helper == HelpersModel::BOMB && HelperAvailability::state(helper) == State::IN_USE;
@@ -160,8 +158,6 @@ void HelperView::restore()
     update();
 }
 
-// ---- use of the booster
-
 void HelperView::onHelperUseChange(const HelperEvent& event)
 {
     if (event.helper != helper)
@@ -204,8 +200,6 @@ void HelperView::onResume()
     if (_lampTimeProgress)
         _lampTimeProgress->pause(false);
 }
-
-// ---- touches
 
 void HelperView::onTouch(const TouchEvent& event)
 {
@@ -290,8 +284,6 @@ void HelperView::onClick()
                                           view->onHelper();
                                   }}});
 }
-
-// ---- hints
 
 bool HelperView::showHint()
 {

@@ -16,7 +16,6 @@ public:
 
     /// Resets all buttons for a new attempt.
     void restore();
-    /// Updates the states, amounts, prices and tooltips.
     void updateHelpers();
     /// Tutorials turn the tooltips and prices off while they run.
     void enableTooltip(bool isEnabled);

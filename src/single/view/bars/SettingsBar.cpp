@@ -98,8 +98,6 @@ std::vector<Ref<DisplayObject>> SettingsBar::viewsShownWhenOpen() const
     return all;
 }
 
-// ---- opening and closing
-
 void SettingsBar::onSettingsButton()
 {
     if (_areSettingsOpen)
@@ -239,8 +237,6 @@ void SettingsBar::onResize()
     _settingsPanel->get()->setPosition(fromLowerLeftCorner(SETTINGS_PANEL_OFFSET_AFTER_ROTATION));
     updateLayout();
 }
-
-// ---- events
 
 void SettingsBar::onTouchOutside(const TouchEvent& event)
 {

@@ -20,8 +20,8 @@ private:
 
     const Ref<LinearProgress> _scoreProgress;
     std::array<Ref<Clip>, MAX_STARS> _stars;
-    std::array<double, MAX_STARS> _starThresholds{}; // the score that earns each star
-    int _currentStars = 0;                           // how many stars are lit
+    std::array<double, MAX_STARS> _starThresholds{};
+    int _currentStars = 0;
 
     void onStartGame(const GameEvent::Start& event);
     void onScoreUpdate();

@@ -107,8 +107,6 @@ void TasksBar::sendBoardStable()
     dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
-// ---- the golden pair
-
 void TasksBar::flyDiamond(ITile& golden)
 {
     Tile& tile = static_cast<Tile&>(golden);

@@ -24,7 +24,7 @@ protected:
     void setupListeners() override;
 
 private:
-    std::string _taskType; // type of the task; empty without a task
+    std::string _taskType; // empty without a task
     Ref<Image> _boxImage;
     Ref<Container> _flightTarget;
     Ref<TextField> _txtAmount;

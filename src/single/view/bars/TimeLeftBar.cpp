@@ -93,8 +93,6 @@ void TimeLeftBar::setupListeners()
     listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowFinalAnimation);
 }
 
-// ---- stages
-
 void TimeLeftBar::onStartGame(const GameEvent::Start& event)
 {
     resetCountdown();
@@ -153,8 +151,6 @@ void TimeLeftBar::showProgress()
     if (stage + 1 < _stageCount)
         DisplayUtil::clearFilter(*_stageMarkers[stage + 1].picture);
 }
-
-// ---- end of the level
 
 void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
 {

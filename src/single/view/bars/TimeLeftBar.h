@@ -29,7 +29,7 @@ private:
     const Ref<LinearProgress> _timeProgress;
     const Ref<Image> _timerSupport, _infinityIcon;
     std::array<Marker, 3> _stageMarkers;
-    size_t _stageCount = 1; // number of visible markers
+    size_t _stageCount = 1;
     Ref<Container> _keyIcon;
     Ref<Image> _wonKey; // flies from the key's icon to the middle of the screen
 

@@ -8,7 +8,7 @@
 
 DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& heading)
 {
-    constexpr size_t LAYOUT_ROW_COUNT = 4; // the layout's box is high enough for so many benefits
+    constexpr size_t LAYOUT_ROW_COUNT = 4; // the layout's box is high enough for this many benefits
     const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
     const LayoutParts parts(*this, layout);
     const Value rows = LayoutManager::ask(parts.key("items"));

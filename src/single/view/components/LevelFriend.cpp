@@ -6,7 +6,7 @@
 #include "utils/StringUtil.h"
 #include "view/components/FriendLayoutParts.h"
 
-constexpr double PHOTO_RADIUS = 32; // the radius of the photo's corners
+constexpr double PHOTO_RADIUS = 32;
 
 LevelFriend::LevelFriend()
 {

@@ -81,7 +81,7 @@ bool PossibleItem::checkAmountNewItem(const std::string& name, int amount)
 
 bool PossibleItem::startToFly(int cnt, double duration, double delay)
 {
-    constexpr double SOUND_TIME_BEFORE_LANDING = 0.22; // the sound starts so many seconds before the landing
+    constexpr double SOUND_TIME_BEFORE_LANDING = 0.22; // the sound starts this many seconds before the landing
     delay += 0.1 + cnt / 10.0;
     const std::vector<Ref<Image>> icons = std::exchange(_iconsToFly, {});
     for (const Ref<Image>& icon : icons) {

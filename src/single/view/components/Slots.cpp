@@ -107,8 +107,6 @@ void Slots::enableSpinAgain()
         price->setVisible(!isFree);
 }
 
-// ---- spin
-
 bool Slots::canPay() const
 {
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;

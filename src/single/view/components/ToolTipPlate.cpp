@@ -8,7 +8,7 @@
 namespace {
 
 constexpr Point POINTER_PIVOT{24, 14}; // the point of the pointer's texture that lies on the plate's edge
-constexpr double MIN_POINTER_TO_CORNER_DISTANCE = 42; // the pointer keeps this distance from the plate's corners
+constexpr double MIN_POINTER_TO_CORNER_DISTANCE = 42;
 
 } // namespace
 

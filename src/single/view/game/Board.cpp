@@ -86,7 +86,7 @@ Board::~Board() = default;
 
 void Board::dispose()
 {
-    _systems.reset(); // also stops their timers and animations
+    _systems.reset(); // also stops the timers and animations of the systems
     Container::dispose();
 }
 

@@ -43,8 +43,6 @@ public:
     TimeSystem& time() const;
     bool isPoi() const { return boardUtils().levelVO().mode == LevelVO::POI; }
 
-    // ---- course of the attempt
-
     /// From now on the player can tap tiles.
     void startBoard();
     void onPauseGame();
@@ -54,8 +52,6 @@ public:
     bool checkEndingAndReshuffle();
     std::string traceInfo() const;
     bool hasRemovedTiles() const;
-
-    // ---- tiles
 
     /// Sorted by layer, the lowest one first.
     const std::vector<Ref<Tile>>& allTiles() const { return _tiles; }
@@ -89,9 +85,7 @@ public:
     /// The position on the display stage at which the points for this tile appear.
     static Point scorePosition(const Tile& tile);
 
-    // ---- size
-
-    /// The bounds of all tiles, in the coordinates of the board.
+    /// In the coordinates of the board.
     Rect tilesBounds() const;
     /// Moves and scales the board so that it fills `space`, up to `MAX_SCALE`.
     void fitInto(const Rect& space, double seconds = 0) { fitInto(tilesBounds(), space, seconds); }

@@ -25,7 +25,6 @@ public:
     /// Hides all hints, because the player has done something.
     void hideHints();
 
-    // ---- pauses for tutorials
     void pauseHelperHint() { _magnifyingGlassTimer.pause(); }
     void restoreHelperHint();
     /// Highlights a pair at once if the player is in one of the first levels. Called after the tutorial about blocked

@@ -24,7 +24,7 @@ namespace {
 using Tiles = TileGrid::Tiles;
 
 constexpr size_t MIN_GROUP_TILES_FOR_TUTORIAL =
-    4; // the tutorial about flowers or seasons needs so many free tiles of the group
+    4; // the tutorial about flowers or seasons needs this many free tiles of the group
 
 std::string triggerValueOf(const char* id)
 {
@@ -36,7 +36,7 @@ std::string triggerValueOf(const char* id)
 struct SingleTapType {
     std::string_view letter; // stands for the type in the tutorial's trigger
     const char* tutorial;
-    std::string_view helper; // `ITile::helper`
+    std::string_view helper; // as in `ITile::helper`
 };
 constexpr SingleTapType SINGLE_TAP_TYPES[] = {{"b", "meet_incidental_bomb", ITile::INCIDENTAL_BOMB},
                                               {"h", "meet_incidental_hint", ITile::INCIDENTAL_HINT},

@@ -55,7 +55,7 @@ public:
 private:
     Board& _board;
     std::vector<TutorialEvent> _dueTutorials;
-    /// Trigger values of tutorials that start after a number of matches, if the player has made so many.
+    /// Trigger values of tutorials that start after a number of matches, if the player has already made that number.
     std::set<std::string> _reachedTriggerValues;
     /// The free tiles with a booster or a clock for which a tutorial was last found.
     std::vector<Weak<Tile>> _incidentalHelpers;

@@ -17,8 +17,8 @@ class FlowersTime : public Container {
 public:
     using Range = std::array<double, 2>;                  // minimum and maximum, both included
     inline static Static<Range> FLOWERS_DURATION{{5, 7}}; // the number of waves; one starts each second
-    inline static Static<Range> FLOWERS_AMOUNT{{3, 5}};   // flowers in a wave
-    inline static Static<Range> FLOWERS_SCORES{{5, 50}};  // points for a flower
+    inline static Static<Range> FLOWERS_AMOUNT{{3, 5}};   // in each wave
+    inline static Static<Range> FLOWERS_SCORES{{5, 50}};  // for each flower
     static void readTuning(const Value& data);
 
     FlowersTime(int levelNo, EventSender& dispatcher);
@@ -36,8 +36,8 @@ private:
     const bool _isTutorial;
     Ref<Quad> _modalBackground;
     Ref<Clip> _splashClip;
-    std::vector<Ref<FlowersView>> _flowers; // flowers that are still visible
-    int _remainingWaves = 0;                // waves that have not started yet
+    std::vector<Ref<FlowersView>> _flowers;
+    int _remainingWaves = 0; // waves that have not started yet
     bool _isFlowersTimeOver = false;
 
     void showSplash(const char* name);

@@ -60,8 +60,6 @@ void Game::dispose()
     Container::dispose();
 }
 
-// ---- boards
-
 void Game::onStartGame(const GameEvent::Start& event)
 {
     CometTail::current().clean();

@@ -78,7 +78,8 @@ void TileFlights::fly(const Tiles& tiles)
     if (tiles.front()->isGolden())
         flyGoldenTiles(tiles);
     else
-        timer(150ms, &TileFlights::flyNormalTiles, tiles); // the player sees the match first
+        // the flight is delayed so that the player sees the match first
+        timer(150ms, &TileFlights::flyNormalTiles, tiles);
 }
 
 void TileFlights::flyNormalTiles(const Tiles& tiles)

@@ -22,7 +22,7 @@
 namespace {
 
 constexpr double TOUCH_DELAY_AFTER_CAMERA_MOVE =
-    0.5; // the map takes no touches for so many seconds after the camera has moved
+    0.5; // the map takes no touches for this many seconds after the camera has moved
 constexpr double MIN_MAP_SCALE = 0.5, DEFAULT_CAMERA_MOVE_TIME = 0.45;
 
 } // namespace
@@ -56,8 +56,6 @@ LiveOpsMapLevel* LiveOpMap::levelButton(int id) const
     const auto found = mapLevels.find(id);
     return found == mapLevels.end() ? nullptr : found->second.get();
 }
-
-// ---- construction
 
 void LiveOpMap::setMap(int eventId)
 {
@@ -153,8 +151,6 @@ void LiveOpMap::hide()
     Awards::landAllCoinsAndLives();
     LiveOpsModel::current().currentChestLevelId = -1;
 }
-
-// ---- camera
 
 void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration)
 {
@@ -256,16 +252,12 @@ void LiveOpMap::enableTouch()
         character->onMapMoved();
 }
 
-// ---- start of a level
-
 void LiveOpMap::onLevelPanelOpened(const OpenPanel<LevelInit>& event)
 {
     currentLevelNo = event.initObj.levelNo;
     if (character)
         character->toControl(levelButton(currentLevelNo));
 }
-
-// ---- end of a level
 
 void LiveOpMap::onCharacterEvent(const MapCharacterInit& init)
 {

@@ -15,7 +15,7 @@ protected:
     void update(bool makeZoom, bool tweenedZoom) override;
 
 private:
-    std::map<int, Ref<Image>> _lanterns; // by level
+    std::map<int, Ref<Image>> _lanterns; // by level number
 
     void lightLanterns();
 };

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double TOOLTIP_DURATION = 2;
-constexpr Point TOOLTIP_OFFSET{0, 60}; // from the finger to the tooltip
+constexpr Point TOOLTIP_OFFSET{0, 60}; // from the finger
 
 } // namespace
 
@@ -116,8 +116,6 @@ LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void(double)> cal
     }
     return init;
 }
-
-// ---- taps
 
 /// Gives a closed level a tooltip that names the level before it. A tap shows it, too.
 void LiveOpsMapLevel::updateLockedToolTip()

@@ -15,7 +15,7 @@ public:
     /// his head. `slide` shifts the bubble's paper sideways, towards the guide, while the tip stays.
     Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide);
 
-    /// Opens the bubble, closes it after so many seconds and then calls `then`.
+    /// Opens the bubble, closes it after `seconds` and then calls `then`.
     void play(double seconds, std::function<void()> then);
     /// The bounds of the fully open bubble, also while it is still opening.
     Rect transformedBounds(const Matrix& space) const override;

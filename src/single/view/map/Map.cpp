@@ -114,8 +114,6 @@ void Map::dispose()
     Container::dispose();
 }
 
-// ---- nodes
-
 void Map::createNodes()
 {
     const LevelsModel& levels = LevelsModel::current();
@@ -194,8 +192,6 @@ int Map::lastLevelNo() const
 {
     return LevelsModel::current().getMaxLevelForMap(_mapNo);
 }
-
-// ---- lifecycle
 
 void Map::start(TouchSheet& sheet)
 {
@@ -368,8 +364,6 @@ bool Map::areAllLevelsWon() const
     const int completed = UserModel::current().maxCompletedLevel();
     return completed >= UserModel::lastReleasedLevel() && completed == lastLevelNo();
 }
-
-// ---- events
 
 void Map::onLevelPanelOpened()
 {

@@ -28,13 +28,13 @@ struct ScreenEvent;
 /// What is remembered of the player's place on the map while other screens are shown.
 struct MapMemory {
     int lastShownMap = 0;    // the number of the world that was shown last; 0 at first
-    int lastPlayedLevel = 0; // the level that was played last from here; 0 for none
+    int lastPlayedLevel = 0; // 0 for none
     int maxLevel = 0;        // the highest level that was visible when `lastPlayedLevel` was played
     int lastPlayedPoi = 0;   // the house that was played last; 0 for none
-    int lockNo = 0;          // the next gate to open
+    int lockNo = 0;          // number of the next gate to open; 0 if there is none
     /// `MapFlow::checkFirstTimeTutorial` has not run since the launch, or since a new world was opened.
     bool isTutorialCheckDue = true;
-    std::map<int, TouchSheet::MapPos> cameraPositions = {}; // by world
+    std::map<int, TouchSheet::MapPos> cameraPositions = {}; // by the number of the world
 };
 
 /// The map of one world: the background and everything that stands on it. It lies in a `TouchSheet`, which moves and
@@ -87,7 +87,7 @@ public:
     /// The next level, or an older one that the player has just played again.
     MapLevel* currentLevel() const { return _currentLevel; }
     MapLock* currentLock() const { return _currentLock; }
-    int lastLevelNo() const; // of this world
+    int lastLevelNo() const; // the last level on the map of this world
     /// The sign that announces more levels; null as long as there are levels left to win.
     MoreLevels* moreLevelsSign() const;
 
@@ -114,7 +114,7 @@ private:
     std::map<int, Ref<MapLevel>> _levels;
     std::map<int, Ref<MapLevelPoi>> _pois;
     std::map<int, Ref<MapLock>> _locks;
-    std::map<int, Ref<MapChest>> _chests; // by zone
+    std::map<int, Ref<MapChest>> _chests; // by the number of the zone
     std::vector<Ref<MapDecor>> _decorations;
     Ref<MoreLevels> _moreLevelsSign;
     MapLevel* _currentLevel = nullptr;

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY_AFTER_MOVE = 0.5; // the map takes no taps for so many seconds after the camera has moved
+constexpr double TOUCH_DELAY_AFTER_MOVE = 0.5; // the map takes no taps for this many seconds after the camera has moved
 constexpr double CAMERA_MOVE_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
@@ -164,7 +164,7 @@ bool MapCamera::showNode(const IMapControl* node, bool tweened)
 /// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
 Point MapCamera::findCenterFor(const IMapControl& node) const
 {
-    constexpr double HOUSE_SIGN_HEIGHT = 70; // height of the sign above a house
+    constexpr double HOUSE_SIGN_HEIGHT = 70;
     constexpr double CAMERA_SEARCH_STEP = 32, MAX_CAMERA_DISTANCE = 480;
     constexpr int SEARCH_DIRECTION_COUNT = 24;
     // What makes a position of the camera better or worse. A sign that the edge of the screen cuts costs 1.

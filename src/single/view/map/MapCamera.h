@@ -56,7 +56,7 @@ private:
     Map& _map;
     bool _skipsNextFocus = false;
     const IMapControl* _shownNode = nullptr; // for which the camera has chosen a place last
-    Point _shownCenter;                      // the place
+    Point _shownCenter;                      // the place that was chosen for `_shownNode`
 
     bool showNode(const IMapControl* node, bool tweened);
     Point findCenterFor(const IMapControl& node) const;

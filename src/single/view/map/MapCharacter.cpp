@@ -26,7 +26,7 @@ namespace {
 
 constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
 constexpr double ARRIVAL_CALLBACK_DELAY = 0.01;
-constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks so many seconds after his animation has ended
+constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks this many seconds after his animation has ended
 constexpr double SPEECH_CHECK_INTERVAL = 0.1;        // seconds between two checks whether the guide may speak
 constexpr double MIN_BUBBLE_SIDE_SPACE = 300,
                  MIN_BUBBLE_TOP_SPACE = 400; // no bubble fits between the guide and a closer edge
@@ -83,8 +83,6 @@ void MapCharacter::clear()
     removeDialogue();
     state.clear();
 }
-
-// ---- position
 
 Point MapCharacter::positionAt(const IMapControl& node) const
 {
@@ -148,8 +146,6 @@ void MapCharacter::toLastPos()
 {
     addAnimation(IDLE);
 }
-
-// ---- animations
 
 Ref<Clip> MapCharacter::createClip(const std::string& name) const
 {
@@ -279,8 +275,6 @@ void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
         FunnelController::funnel(LangManager::current().setKeywords(levelStep, *FunnelController::funnelLevelNo));
 }
 
-// ---- speech
-
 void MapCharacter::chargeIdleDialogue(bool charge)
 {
     cancelLater(&MapCharacter::showDialogue);
@@ -321,7 +315,7 @@ void MapCharacter::showDialogue(Callback callBack)
     showBubble(_dialogueDelay);
 }
 
-/// Shows the speech bubble for so many seconds. If there is no room for it, the guide says nothing.
+/// Shows the speech bubble for `seconds`. If there is no room for it, the guide says nothing.
 void MapCharacter::showBubble(double seconds)
 {
     const std::optional<BubblePlacement> hold = findBubblePlacement();

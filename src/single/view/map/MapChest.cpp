@@ -102,8 +102,6 @@ void MapChest::onTap() const
         Context::dispatcher().send(OpenPanelEvent::MAP_CHESTS_PANEL);
 }
 
-// ---- keys
-
 void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::string&, int lastAmount, double delay,
                                 const OnLanded& onLanded)
 {
@@ -141,8 +139,6 @@ double MapChest::finishItemsFlying()
     setTouchable(true);
     return 0;
 }
-
-// ---- the next chest
 
 /// Fades the opened chest out. The stand below it stays for the next chest, and disappears after the zone's last one.
 void MapChest::startNextLevel(std::function<void()> then)

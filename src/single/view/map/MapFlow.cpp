@@ -77,8 +77,6 @@ void MapFlow::onWorldChanged()
     checkCompletedMaxLevel();
 }
 
-// ---- after a level
-
 void MapFlow::onMapStable(const MapEvent::Level& event)
 {
     if (_map.character().isPlayingEndLevelEmotions()) {
@@ -134,8 +132,6 @@ bool MapFlow::showNextStep(int levelNo)
     return false;
 }
 
-// ---- tutorials
-
 bool MapFlow::isTutorialDue()
 {
     return TutorialsModel::isTutorialDisplayed() || TutorialsModel::findTutorialByTrigger("returnToMap");
@@ -187,8 +183,6 @@ void MapFlow::onCheckTutorial(const MapEvent::Level& event)
     if (event.levelNo == UserModel::current().maxCompletedLevel())
         TutorialsModel::showTutorialForEvent({.trigger = "levelCounted"});
 }
-
-// ---- the guide
 
 void MapFlow::onMapCharacter(const MapCharacterInit& event)
 {

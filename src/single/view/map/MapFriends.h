@@ -20,7 +20,7 @@ public:
     int show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas);
 
 private:
-    std::vector<Ref<MapFriend>> _friends; // the first one stands in front
+    std::vector<Ref<MapFriend>> _friends; // the first friend stands in front
     bool _isAtCurrentLevel = false;
     bool _areSpread = false;
 

@@ -16,7 +16,6 @@ class MapLevel : public IMapControl {
 public:
     explicit MapLevel(const LevelVO& level);
 
-    /// Updates the level from the player record.
     void update();
     /// Shows this as the next level to play: larger and without stars. Behind the last released level, a sign that
     /// announces more levels takes its place.
@@ -29,7 +28,7 @@ public:
     /// Shows the level in grey: it can't be played yet.
     void disableLevel() { setPlayable(false); }
 
-    bool enableForCharacter = true; // the guide may stand here
+    bool enableForCharacter = true; // the guide may stand on this level
 
     Rect visibleBounds() const override;
     /// Includes friends and the merchant's parcel at this level.
@@ -54,7 +53,7 @@ private:
     const Point _characterOffset, _prizeOffset;
     const int _characterDir;
 
-    Ref<Container> _pictureAndNumber; // the button's picture and its number
+    Ref<Container> _pictureAndNumber;
     Ref<Image> _picture;
     Ref<TextField> _txtLevelNo;
     Ref<HitAreaButton> _button;

@@ -23,7 +23,7 @@ namespace {
 
 constexpr double ITEM_FLIGHT_TIME = 1.2;
 constexpr double SLOTS_FADE_IN_TIME = 0.3, SLOTS_FADE_OUT_TIME = 0.6, SLOTS_ALPHA = 0.9;
-// After the items have landed, the map waits so many seconds, or until the padlock has broken, before it shows what
+// After the items have landed, the map waits this many seconds, or until the padlock has broken, before it shows what
 // comes next.
 constexpr double DELAY_AFTER_ITEMS_LANDED = 0.5;
 // Seconds from the end of the items' animation until the house takes touches again.
@@ -52,8 +52,6 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
     listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &MapLevelPoi::removeItemTargets);
     listen(dispatcher, OpenPanelEvent::STORY_PANEL, &MapLevelPoi::removeItemTargets);
 }
-
-// ---- state
 
 MapLevelPoi::State MapLevelPoi::findState(int currentLock) const
 {
@@ -142,8 +140,6 @@ void MapLevelPoi::openPanel()
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
-// ---- slots for items
-
 void MapLevelPoi::showItemTargets()
 {
     cancelLater(&MapLevelPoi::hideItemTargets);
@@ -168,7 +164,7 @@ void MapLevelPoi::showItemTargets()
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onItemTargetsTap(); }});
 }
 
-/// During a tutorial a tap on the slots opens the house's panel, because the tutorial highlights both.
+/// The tutorial highlights the house together with its item slots, so a tap on the slots counts as a tap on the house.
 void MapLevelPoi::onItemTargetsTap()
 {
     if (TutorialsModel::isTutorialDisplayed())
@@ -236,8 +232,6 @@ double MapLevelPoi::finishItemsFlying()
     later(TOUCH_DELAY_AFTER_FLIGHT + seconds, &MapLevelPoi::hideItemTargets);
     return seconds;
 }
-
-// ---- tutorials
 
 std::vector<BubbleVO> MapLevelPoi::asTutorialBubble()
 {

@@ -21,7 +21,6 @@ public:
     /// is false, no sign appears above a house that is ready to be played.
     void update(int currentLock, bool mayCall = true);
     State state() const { return _state; }
-    /// Removes the sign that calls the player to the house.
     void clearPrompts(bool fadeOut = true) { removeSign(fadeOut ? 0.3 : 0); }
     /// Makes the house and its slots touchable again after items have landed. Despite its name it hides nothing.
     void hideItemTargets();

@@ -21,7 +21,7 @@ namespace {
 
 constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
 constexpr double DELAY_AFTER_KEYS_LANDED =
-    0.5; // the map shows what comes next so many seconds after the last key has landed
+    0.5; // the map shows what comes next this many seconds after the last key has landed
 
 } // namespace
 

@@ -166,7 +166,7 @@ void MapMerchant::updateMap()
 }
 
 /// Shows where the first parcel falls, and then the next level, unless the player has moved the map by then. A low
-/// screen may have no room for both at once.
+/// screen may have no room for both the parcel and the level.
 void MapMerchant::onMerchantAccepted()
 {
     updateMap();
@@ -190,8 +190,6 @@ void MapMerchant::onTimerUpdate()
         if (parcelNumber(levelNo) == 0)
             return updateMap();
 }
-
-// ---- rewards
 
 void MapMerchant::onReward(const MerchantEvent& event)
 {

@@ -57,8 +57,6 @@ void MapRewards::landCoins()
     Awards::landAllCoinsAndLives();
 }
 
-// ---- items
-
 void MapRewards::show()
 {
     _queuePause = AutoPopController::current().pauseQueue();
@@ -154,8 +152,6 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
     _map.camera().focusLater(look, farthest.target->slotsBounds(), delay + CAMERA_MOVE_DELAY, CAMERA_TIME);
     return rest;
 }
-
-// ---- coins and keys
 
 void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
 {

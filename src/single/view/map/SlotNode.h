@@ -11,7 +11,7 @@ public:
     void addOccupiedAreas(OccupiedAreas& areas) const override;
 
 protected:
-    static constexpr Point FINGER_TO_TOOLTIP_OFFSET{0, 80}; // from the finger to the node's tooltip
+    static constexpr Point FINGER_TO_TOOLTIP_OFFSET{0, 80};
 
     /// `offsets` is the layout key under which the positions of this node's parts are found.
     explicit SlotNode(std::string offsets) : _layoutKey(std::move(offsets)) {}

@@ -2,7 +2,6 @@
 
 #include "view/components/KeyIcon.h"
 
-/// A key in a gate's tooltip.
 class SmallUnlockGateItem : public KeyIcon {
 public:
     explicit SmallUnlockGateItem(int keyNo);

@@ -56,7 +56,8 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     later(hop.duration() + SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
     const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::iconPosition);
     landing->setScale(CoinsBar::iconScale());
-    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the loading curtain
+    // the coins fly below panels and the loading curtain
+    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER);
     _flightTarget = landing.get();
 }
 

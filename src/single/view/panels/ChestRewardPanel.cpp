@@ -90,8 +90,6 @@ void ChestRewardPanel::onResize()
     _content->setPosition(AlignUtil::screenCenter() - Point{size.width, size.height} * (scale / 2));
 }
 
-// ---- closed chest
-
 void ChestRewardPanel::flyIn()
 {
     transition.open.reset(); // no fade, since the player has just seen the chest on the map
@@ -127,8 +125,6 @@ void ChestRewardPanel::closeChest()
     createViews();
     waitForTap();
 }
-
-// ---- open chest
 
 void ChestRewardPanel::open()
 {

@@ -61,7 +61,8 @@ namespace {
 
 constexpr double BARS_SLIDE_TIME = 0.3;
 constexpr double BAR_HIGHLIGHT_CORNER_RADIUS = 24;
-constexpr int LEVELS_LEFT_FOR_MUSIC_PRELOAD = 5; // the next world's music is loaded so many levels before a world ends
+// the next world's music is loaded this many levels before a world ends
+constexpr int LEVELS_LEFT_FOR_MUSIC_PRELOAD = 5;
 constexpr int LAST_LEVEL_WITH_STATISTICS = 10, LAST_POI_LEVEL_WITH_STATISTICS = 30009;
 constexpr int TAP_COUNTS_WITH_STATISTICS[] = {2, 6, 12};
 
@@ -91,8 +92,6 @@ std::vector<std::string> GameScreen::getAssetsToUnload()
 {
     return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP, _backgroundName, _level.mode == LevelVO::POI);
 }
-
-// ---- lifecycle
 
 void GameScreen::show(const InitObject& init)
 {
@@ -270,8 +269,6 @@ void GameScreen::updateActiveBars()
         _currentLevelBar->setVisible(!isPoi);
 }
 
-// ---- start of the level
-
 void GameScreen::onLoadingHided()
 {
     _levelStartQueue.executeFirst();
@@ -303,8 +300,6 @@ void GameScreen::onStartGame()
     _helpersBar->restore();
     onResize();
 }
-
-// ---- touches
 
 void GameScreen::onBoardStart()
 {
@@ -357,8 +352,6 @@ bool GameScreen::isGameActive() const
            !(_poiStages && _poiStages->isDoorShown());
 }
 
-// ---- flowers
-
 void GameScreen::onStartFlowersTime()
 {
     _areBarsHiddenForFlowers = true;
@@ -384,8 +377,6 @@ void GameScreen::hideBarsForFlowers(double seconds)
     if (_currentLevelBar)
         tween(*_currentLevelBar, seconds, {.x = (AlignUtil::STAGE_WIDTH + 40 - _topBar->x()) / _topBar->scaleX()});
 }
-
-// ---- layout
 
 void GameScreen::placeBar(DisplayObject* bar, const char* name) const
 {
@@ -510,8 +501,6 @@ void GameScreen::setBlur(bool isOn)
     onResize();
 }
 
-// ---- tutorials
-
 Board* GameScreen::board() const
 {
     return _game ? _game->board() : nullptr;
@@ -588,8 +577,6 @@ void GameScreen::restoreHelperHint()
     _helpersBar->restoreHint();
     board()->hints().restoreHelperHint();
 }
-
-// ---- functions for the board
 
 void GameScreen::scaleBoard(bool isUndo)
 {

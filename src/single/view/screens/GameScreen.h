@@ -86,7 +86,7 @@ public:
 
 private:
     EventSender& _dispatcher;
-    LevelVO _level;              // for a house, its first stage
+    LevelVO _level;              // for a house, the level of its first stage
     std::string _backgroundName; // a live event can end during the level, so the name is not asked for again
     bool _isShown = false;
     ActionsQueue _levelStartQueue;

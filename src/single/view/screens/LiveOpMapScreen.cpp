@@ -47,8 +47,6 @@ const LiveOpVO* LiveOpMapScreen::liveOp() const
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
 
-// ---- assets
-
 std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
 {
     AssetsMap::Paths all = AssetsMap::getCommonAssets();
@@ -70,8 +68,6 @@ std::vector<std::string> LiveOpMapScreen::getAssetsToUnload()
 {
     return _map ? std::vector<std::string>() : std::exchange(_assetsToUnload, {});
 }
-
-// ---- lifecycle
 
 Ref<LiveOpMap> LiveOpMapScreen::createMap(const LiveOpVO& op)
 {
@@ -197,8 +193,6 @@ void LiveOpMapScreen::onCheckAvailable()
 {
     setTouchable(!AutoPopController::current().isQueuePaused());
 }
-
-// ---- bars
 
 void LiveOpMapScreen::createBars()
 {

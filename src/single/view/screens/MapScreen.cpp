@@ -121,8 +121,6 @@ void startAds()
 
 } // namespace
 
-// ---- lifecycle
-
 std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
     const int map = chooseWorld(init.as<MapInit>());
@@ -233,8 +231,6 @@ void MapScreen::onCheckAvailable()
 {
     setTouchable(!AutoPopController::current().isQueuePaused());
 }
-
-// ---- children
 
 void MapScreen::createTouchSheet()
 {
@@ -376,8 +372,6 @@ void MapScreen::showTexts()
     assign(*_giftsButton, "tooltip_gifts");
     assign(*_moreGamesButton, "tooltip_moreGames");
 }
-
-// ---- buttons
 
 void MapScreen::onAdButton()
 {

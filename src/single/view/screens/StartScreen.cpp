@@ -44,7 +44,7 @@ namespace {
 
 constexpr double MIN_BUTTON_SCALE = 0.9;    // smaller buttons are hard to hit
 constexpr double PROGRESS_GROW_TIME = 0.25; // seconds in which the progress bar grows to a new value
-constexpr double BUTTONS_FADE_TIME = 0.3;   // seconds in which the bar fades out and the buttons fade in
+constexpr double BUTTONS_FADE_TIME = 0.3;   // in seconds
 
 } // namespace
 
@@ -143,8 +143,6 @@ void StartScreen::startDotsAnimation()
 {
     _dotsTimer = DisplayUtil::loadingPoints(*_percentageText);
 }
-
-// ---- buttons
 
 /// Replaces the progress bar by the buttons, as soon as the bar is full. Does nothing as long as the player is unknown.
 void StartScreen::showButtons()
@@ -295,8 +293,6 @@ void StartScreen::onLogout()
         later(0.1, &StartScreen::showButtons);
 }
 
-// ---- layout
-
 double StartScreen::buttonScale() const
 {
     const double form = AlignUtil::STAGE_HEIGHT / AlignUtil::STAGE_WIDTH;
@@ -335,8 +331,6 @@ double StartScreen::positionButtonsAndGetTop()
     return y;
 }
 
-// ---- next screen
-
 void StartScreen::setCurrentScreen()
 {
     if (!SetupMap::DATA_LOADED) {
@@ -346,7 +340,7 @@ void StartScreen::setCurrentScreen()
     if (isShow() && std::exchange(_isLeaving, true))
         return; // a second tap, or a second call after the network has come back
     PopUpManager& popUps = PopUpManager::current();
-    popUps.discardCloseCallbacks(); // they may open a house or level for the previous player
+    popUps.discardCloseCallbacks(); // the callbacks may open a house or level for the previous player
     // Closes the level of the player who was signed in before.
     if (GameModel& game = GameModel::current(); game.gameStarted()) {
         game.setGameStarted(false);

@@ -6,7 +6,6 @@
 
 class Worlds;
 
-/// The screen on which the player chooses a world.
 class WorldsScreen : public Screen {
 public:
     void show(const InitObject& init) override;

@@ -76,8 +76,6 @@ Bubbles highlightsAround(const Tiles& tiles)
     return board() ? toHighlights(board()->getTutorialBubblesForTiles(tiles)) : Bubbles();
 }
 
-// ---- tiles
-
 std::vector<Tiles> freePairs(const char* task)
 {
     return board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
@@ -264,8 +262,6 @@ void finishSecondBlockedTilesStep()
     restoreHints();
 }
 
-// ---- boosters
-
 /// The booster costs nothing during its tutorial.
 void highlightBooster(TutorialVO& step, const char* helper)
 {
@@ -390,8 +386,6 @@ void highlightBombTile(TutorialVO& step)
         TutorialStep::highlight(step, highlightsAround({tile}));
 }
 
-// ---- time and tasks
-
 bool hasTimeLimit()
 {
     return canMatchTiles() && !GameModel::current().isInfinityTime();
@@ -469,7 +463,6 @@ using Funnel = FunnelController;
 using Helpers = HelpersModel;
 
 const TutorialStep::Registration levelSteps{
-    // ---- first levels
     {.id = "level1_1_match",
      .isDue = hasPair(""),
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL1_1,
@@ -521,7 +514,7 @@ const TutorialStep::Registration levelSteps{
     {.id = "level4_1_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB, .prepare = highlightUsableBoosters},
     {.id = "poi_3_1_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB},
     {.id = "poi_3_2_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB},
-    {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // only shown in browsers
+    {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // this tutorial is only shown in browsers
 
     // ---- tiles that the player sees for the first time
     specialTilesStep("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),

@@ -113,8 +113,6 @@ void prepareExitWarning(TutorialVO& step)
     highlightInPanel(step, &ExitGameAlert::getAllButtonAsTutorialBubbles);
 }
 
-// ---- conditions
-
 /// The player has to win an earlier level again, for stars or items that a house needs.
 bool isEarlierLevelRepeated()
 {

@@ -110,8 +110,6 @@ void BuyHelperAlert::onAlertOpened()
     SoundsManager::current().playSound("noMatchesLeft");
 }
 
-// ---- the countdown
-
 void BuyHelperAlert::countDown(int seconds)
 {
     if (isTutor)
@@ -144,8 +142,6 @@ void BuyHelperAlert::resumeOffer()
     stopCountdown();
     countDown(_secondsLeft);
 }
-
-// ---- the player's choice
 
 bool BuyHelperAlert::claimFirstChoice()
 {
@@ -186,8 +182,6 @@ void BuyHelperAlert::askToExit()
     if (claimFirstChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
-
-// ---- ads
 
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()

@@ -8,7 +8,7 @@ class LevelGoalAlert : public OAlert {
 public:
     using Init = LevelGoalInit;
 
-    static constexpr double DELAY = 2; // the alert closes after so many seconds
+    static constexpr double DELAY = 2; // the alert closes after this many seconds
 
     void createChildren() override;
 

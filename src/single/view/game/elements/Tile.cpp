@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double REMOVED_TILE_FADE_TIME = 0.3,
-                 REMOVED_TILE_FADE_DELAY = 0.05; // a removed tile fades when its flight has ended; in seconds
+                 REMOVED_TILE_FADE_DELAY = 0.05; // in seconds, after the flight has ended
 constexpr int LAST_LEVEL_WITH_STATISTICS = 3;    // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
@@ -164,7 +164,7 @@ void Tile::fadeAway()
 
 void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 {
-    constexpr double DIAMOND_SCALE_ON_TILE = 0.5; // the diamond's scale while it is attached to the tile
+    constexpr double DIAMOND_SCALE_ON_TILE = 0.5;
     _diamond = addChild(AssetsManager::current().createClipOrEmpty("Diamond", "GameBase"));
     _diamond->setPosition(1, 1);
     _diamond->setScale(DIAMOND_SCALE_ON_TILE);

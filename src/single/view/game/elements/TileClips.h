@@ -12,7 +12,7 @@ public:
     TileClips();
     ~TileClips() override;
 
-    /// A clip that is not in use; if both are, the second one is taken from its tile.
+    /// A clip that is not in use. If both clips are in use, the second one is taken from its tile.
     const Ref<Clip>& unusedClickClip(bool isGolden) const;
     const Ref<Clip>& bestMatchClip() const { return _bestMatchClip; }
 

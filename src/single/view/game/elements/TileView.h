@@ -39,7 +39,6 @@ public:
     /// Shows that this tile would have been a better match than the one that the player took.
     void playBestMatch();
 
-    // ---- marks for tutorials
     void showRedHint(bool isShown);
     void showTutorialDisabler(bool isShown);
 

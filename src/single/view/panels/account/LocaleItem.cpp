@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double TOUCH_MARGIN = 5; // the row also takes touches up to so many pixels to the left of its pictures
+constexpr double TOUCH_MARGIN = 5; // the row also takes touches up to this many pixels to the left of its pictures
 
 Ref<Texture> createTransparentTexture(double width, double height)
 {

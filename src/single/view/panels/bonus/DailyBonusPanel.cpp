@@ -114,8 +114,6 @@ void DailyBonusPanel::resizeBackgroundForPaidSpins()
         resizeBackground(LayoutManager::keyForOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
 }
 
-// ---- days
-
 void DailyBonusPanel::createWeek()
 {
     const LangManager& texts = LangManager::current();
@@ -163,8 +161,6 @@ Ref<Image> DailyBonusPanel::addDayImage(const Day& day, const char* name, const 
     return image;
 }
 
-// ---- closing
-
 void DailyBonusPanel::close(std::function<void()> onClose)
 {
     Panel::close(std::move(onClose));
@@ -191,8 +187,6 @@ void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
     _continueButton->setTouchable(hasContinue);
     tween(*_continueButton, 0.3, {.alpha = hasContinue ? 1 : 0});
 }
-
-// ---- spin
 
 /// Until the server has answered, the player can close the panel. He then gets the reward without an animation.
 void DailyBonusPanel::onSpinStarted()
@@ -234,7 +228,7 @@ double DailyBonusPanel::flySpinReward()
 /// that.
 void DailyBonusPanel::showDayReward(double secondsToLanding)
 {
-    if (_giftDisplay) // the gift of the previous spin
+    if (_giftDisplay) // removes the gift of the previous spin
         _giftDisplay->claimReward();
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());

@@ -74,7 +74,7 @@ void EglLevelStartPanel::createViews()
     const LayoutParts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
-    constexpr Rect SKY_STRETCH_AREA{0, 52, 996, 6}; // the part of the picture that is stretched, in its pixels
+    constexpr Rect SKY_STRETCH_AREA{0, 52, 996, 6}; // in pixels of the picture
     moveAboveBackground(*parts.frame("meadow", "eglPanelBg", SKY_STRETCH_AREA));
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
     LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));

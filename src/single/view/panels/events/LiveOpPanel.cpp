@@ -48,8 +48,6 @@ void LiveOpPanel::onEventsLoaded()
         close();
 }
 
-// ---- layout
-
 void LiveOpPanel::onOrientationChange()
 {
     if (liveOp())
@@ -108,8 +106,6 @@ void LiveOpPanel::reducePanelHeight(double by, double buttonShift)
         support->setHeight(support->height() - by);
     continueButton->setY(continueButton->y() - buttonShift);
 }
-
-// ---- events
 
 void LiveOpPanel::onPanelOpened()
 {

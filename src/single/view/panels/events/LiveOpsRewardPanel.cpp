@@ -22,7 +22,7 @@ constexpr double CHEST_FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OU
 constexpr double REWARDS_SLIDE_TIME = 0.3, REWARDS_GROW_DURATION = 0.4;
 constexpr double REWARDS_DELAY = 0.2; // seconds until the lid no longer covers the rewards
 constexpr double REWARD_GAP = 10;
-constexpr double BOOSTER_TO_LIGHT_SIZE_RATIO = 0.6; // the size of a booster, as a part of the light behind it
+constexpr double BOOSTER_TO_LIGHT_SIZE_RATIO = 0.6;
 constexpr double LIVES_AND_ENERGY_ICON_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
 
 void openExampleChest()
@@ -112,8 +112,6 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
     AlignUtil::fit(LayoutManager::askRectangle(layout + ".rewards"), _rewards.get(), {.shrinkOnly = false});
 }
 
-// ---- closed chest
-
 /// The chest flies here from its position on the map.
 void LiveOpsRewardPanel::flyIn()
 {
@@ -138,8 +136,6 @@ void LiveOpsRewardPanel::onOpenTransitionStart()
 {
     sounds = {"moveToChest", "closePanel"};
 }
-
-// ---- open chest
 
 void LiveOpsRewardPanel::openChest()
 {

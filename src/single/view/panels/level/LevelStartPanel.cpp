@@ -176,8 +176,6 @@ void LevelStartPanel::createItems(const LayoutParts& parts, const LevelVO& level
     AlignUtil::center(itemsBox, row.get());
 }
 
-// ---- events
-
 void LevelStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
@@ -223,8 +221,6 @@ void LevelStartPanel::onCloseButton()
     close();
     dispatcher->send(MapEvent::MAP_STABLE, {.levelNo = _levelNo, .fromStartPanel = true});
 }
-
-// ---- highlights for tutorials
 
 BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
 {

@@ -64,8 +64,6 @@ void PrizeChest::createPriceButton()
     _txtCost = parts.text("txtCost", "");
 }
 
-// ---- closed chest
-
 void PrizeChest::setCost(int cost)
 {
     if (_isOpened)
@@ -106,8 +104,6 @@ void PrizeChest::simulateTap()
     else if (_adsButton->isTouchable())
         onAdsOpenChest();
 }
-
-// ---- ads
 
 void PrizeChest::checkAds()
 {
@@ -174,8 +170,6 @@ void PrizeChest::onAdWatched()
     Context::dispatcher().send(AdsEvent::UPDATE_CHEST_BUTTON);
     _onUnlock(_index, true);
 }
-
-// ---- open chest
 
 void PrizeChest::showAsOpened()
 {

@@ -44,7 +44,7 @@ public:
     std::optional<PossibleItem::FoundItem> item();
 
 protected:
-    static constexpr double LID_OPENING_DURATION = 1.7; // seconds until the lid is open
+    static constexpr double LID_OPENING_DURATION = 1.7; // in seconds
 
     /// Returns false if the chest is open already.
     bool tryToOpenLid();

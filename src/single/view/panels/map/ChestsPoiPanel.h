@@ -20,7 +20,7 @@ public:
 
 private:
     GameEndVO _gameEnd;
-    int _houseNumber = 0;        // also the number of its key
+    int _houseNumber = 0;        // the key of the house has the same number
     Ref<TextField> _txtSubtitle; // tells where the key is; hidden when the chest opens
     Ref<PoiPrizeChest> _chest;
     Ref<Button> _continueButton;

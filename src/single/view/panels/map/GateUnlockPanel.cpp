@@ -152,8 +152,6 @@ void GateUnlockPanel::prepareCelebration()
             hidden->setVisible(false);
 }
 
-// ---- combining of the keys
-
 void GateUnlockPanel::onPanelOpened()
 {
     reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_OPEN_END);
@@ -201,8 +199,6 @@ void GateUnlockPanel::showButtons()
             tweenFrom(*button, 0.3, {.alpha = 0});
         }
 }
-
-// ---- leaving the panel
 
 /// Shows the house of this key on the map. With 0, shows the first house that the player has not won.
 void GateUnlockPanel::onLookForKey(int keyNo)

@@ -165,8 +165,6 @@ void PoiStartPanel::onItemsChange()
                                             [] { GameScreen::playHelperAnimation(ItemsModel::INFINITY_TIME); });
 }
 
-// ---- events
-
 void PoiStartPanel::onPanelOpened()
 {
     VoiceLines::playStartCurrentSound();
@@ -176,8 +174,6 @@ void PoiStartPanel::onPanelOpened()
                                           }});
     pointAtPlayButton();
 }
-
-// ---- unlimited time
 
 void PoiStartPanel::onBuyTime()
 {
@@ -208,8 +204,6 @@ void PoiStartPanel::onWatchAd()
                          ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
                      }}});
 }
-
-// ---- leaving the panel
 
 void PoiStartPanel::onPlay()
 {

@@ -15,8 +15,6 @@ public:
     /// This is the first house that offers unlimited time, so the player gets it for nothing.
     bool isUnlimitedTimeFree() const { return _unlimitedTimeState == UnlimitedTime::FREE; }
 
-    // ---- highlights for tutorials
-
     BubbleVO getPlayButtonAsTutorialBubble() const
     {
         return BubbleVO::aroundObject(*_playButton, {-5, -5, 10, 10}, 23);
@@ -33,7 +31,7 @@ private:
     /// for an ad if one is ready. A player who has got it for a house keeps it there.
     enum class UnlimitedTime { LOCKED, FREE, FOR_AD, FOR_COINS, OWNED };
 
-    UnlimitedTime _unlimitedTimeState = UnlimitedTime::LOCKED; // the state that the panel shows
+    UnlimitedTime _unlimitedTimeState = UnlimitedTime::LOCKED;
     Ref<TextField> _txtInfo, _txtTime;
     Ref<Image> _infinityIcon, _coinIcon, _timeMark, _ownedMark;
     Ref<Button> _playButton, _buyTimeButton, _adsButton;

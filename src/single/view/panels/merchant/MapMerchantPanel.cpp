@@ -145,7 +145,7 @@ void MapMerchantPanel::createStall()
 /// Hangs a garland between the counter and the buttons if there is enough space.
 void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
 {
-    constexpr double TABLECLOTH_BOTTOM = 152; // of the table's picture
+    constexpr double TABLECLOTH_BOTTOM = 152; // in the coordinates of the table's picture
     const double end = (AlignUtil::STAGE_HEIGHT - FOOTER_HEIGHT - _stall->y()) / _stall->scaleY();
     const double height = AssetsManager::current().getTexture("panels/merchantGarland")->height();
     const double y = (TABLECLOTH_BOTTOM + end - height) / 2;
@@ -157,7 +157,7 @@ void MapMerchantPanel::decoratePlanks(const LayoutParts& parts)
 /// On a wide stage, the stall reaches from curtain to curtain, and the merchant speaks from beside his parcels.
 void MapMerchantPanel::createWideStall()
 {
-    constexpr double MIN_UNSCALED_STAGE_WIDTH = 1000; // the parts of the stall get smaller on a narrower stage
+    constexpr double MIN_UNSCALED_STAGE_WIDTH = 1000;
     _stall = addChild(make<Container>());
     const LayoutParts parts(*_stall, "MapMerchantPanel.wide");
     const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / MIN_UNSCALED_STAGE_WIDTH),
@@ -172,7 +172,7 @@ void MapMerchantPanel::createWideStall()
     LayoutManager::apply(merchant.get(), parts.key("merchant"));
     keepShareOfWidth(*merchant, width);
 
-    constexpr double PLANKS_HIDDEN_HEIGHT = 10; // of the planks behind the counter
+    constexpr double PLANKS_HIDDEN_HEIGHT = 10; // height of the part of the planks that the counter covers
     addPlanks(*_stall, {0, PLANKS_HIDDEN_HEIGHT, width, below - PLANKS_HIDDEN_HEIGHT}, FRONT_COLORS);
     const Ref<Texture> part = AssetsManager::current().getTexture("panels/merchantCounter");
     for (double x = 0; x < width; x += part->width())

@@ -129,8 +129,6 @@ Point MapMerchantRewardPanel::parcelLandingPosition() const
     return {table.center().x, table.y};
 }
 
-// ---- flight of the parcel
-
 /// Asks the map for the parcel. If the map doesn't answer in time, the parcel appears on the table.
 void MapMerchantRewardPanel::requestParcelPosition()
 {
@@ -212,8 +210,6 @@ void MapMerchantRewardPanel::hopParcel()
         .add(tween(*_shadow, 0.2, {.scaleX = PARCEL_SCALE, .rotation = 0}));
     scheduleParcelHop(0.3);
 }
-
-// ---- opening of the parcel
 
 void MapMerchantRewardPanel::openParcel()
 {

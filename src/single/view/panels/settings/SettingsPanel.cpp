@@ -43,7 +43,7 @@ void SettingsPanel::createChildren()
         updateLocaleFlag();
         listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::updateLocaleFlag);
     }
-    setTouchable(false); // until the opening animation has ended
+    setTouchable(false); // no taps until the opening animation has ended
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onPanelOpened);
     listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onPanelClosing);
     updateButtons();

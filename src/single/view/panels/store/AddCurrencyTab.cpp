@@ -22,7 +22,7 @@ enum class Side { TOP, LEFT, RIGHT };
 struct Decoration {
     const char* layoutKey;
     const char* picture;
-    Side side; // from which the decoration slides in
+    Side side; // the side from which the decoration slides in
 };
 
 std::vector<Decoration> decorationsOf(const std::string& sale)

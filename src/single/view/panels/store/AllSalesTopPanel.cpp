@@ -96,8 +96,6 @@ void AllSalesTopPanel::increaseHeight(double height)
         part->setY(part->y() + height / 2);
 }
 
-// ---- offer
-
 void AllSalesTopPanel::checkMode()
 {
     const ProfileModel& profile = ProfileModel::current();
@@ -147,7 +145,7 @@ void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Aw
     const Rect goods = window->bounds(_buyButton->container());
     _goodsArea->setPosition(goods.x, goods.y);
     _goodsArea->setWidth(goods.width);
-    _goodsArea->setHeight(-goods.y); // down to the button
+    _goodsArea->setHeight(-goods.y); // the area reaches down to the button
     if (_mode == Mode::NORMAL) {
         parts.image("coinsIconBack", "panels/itemsSupport");
         parts.image("livesIconBack", "panels/itemsSupport");
@@ -199,8 +197,6 @@ void AllSalesTopPanel::createHelpers(const LayoutParts& parts, const std::vector
     }
 }
 
-// ---- price and time
-
 void AllSalesTopPanel::showPrice()
 {
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
@@ -226,8 +222,6 @@ void AllSalesTopPanel::showTimer()
     if (seconds == 0 && !isCallScheduled(&AllSalesTopPanel::updateViewWithData))
         later(1, &AllSalesTopPanel::updateViewWithData);
 }
-
-// ---- purchase
 
 void AllSalesTopPanel::enableBuyButtons()
 {

@@ -103,8 +103,6 @@ void PurchasePanel::offerLives(const Ref<PendingAction>& pendingAction)
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, pendingAction);
 }
 
-// ---- views
-
 void PurchasePanel::createChildren()
 {
     sounds = {"openPurchasePanel", "closePanel"};
@@ -265,8 +263,6 @@ bool PurchasePanel::isTopmostStore() const
     return PopUpManager::current().getTopPanel<PurchasePanel>() == this;
 }
 
-// ---- ads
-
 const char* PurchasePanel::adPlacement() const
 {
     return _isLivesTab ? AdMediationModel::AD_LIVES : AdMediationModel::AD_COINS;
@@ -311,8 +307,6 @@ void PurchasePanel::onWatchAd()
                                           {.initObj = {store->_isLivesTab ? "bars/life" : "bars/coin", amount}});
                                   }}});
 }
-
-// ---- purchases
 
 void PurchasePanel::onBuyCoins(const ProductEvent& event)
 {
@@ -419,8 +413,6 @@ void PurchasePanel::buyLives(const std::string& id)
                 showError("alert_serverError_offline");
         });
 }
-
-// ---- after a purchase
 
 /// A store with lives ignores payments in the store above it, which only bring the coins for the lives.
 void PurchasePanel::onPaid(const ProductEvent& event)

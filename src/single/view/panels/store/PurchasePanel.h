@@ -36,7 +36,7 @@ private:
     int _coinsBeforePurchase = 0;                        // the player's coins when the store was opened
     Ref<PendingAction> _pendingAction;                   // what the player needs the purchase for
     std::string _requestedProductId;                     // the last package that the player wanted to buy
-    double _nextPurchaseAllowedTime = 0;                 // in seconds; earlier taps are ignored
+    double _nextPurchaseAllowedTime = 0;                 // the time of the clock in seconds; earlier taps are ignored
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
     bool _isBuyingLives = false;                         // for coins, until the server has answered
     bool _isCloseRequested = false;

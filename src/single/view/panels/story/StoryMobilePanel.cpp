@@ -47,7 +47,7 @@ const EventsMap::Route<StoryMobilePanel> route{
 // Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
 constexpr double PAGE_FADE_TIME = 0.3, PAGE_SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, TEXT_WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
-constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // on an upright stage
+constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // only on an upright stage
 constexpr double MIN_PAGE_TURN_SWIPE = 100;       // after a shorter swipe, the page slides back
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_OVERLAP = 25; // how far the picture reaches into the empty margin of the text
@@ -198,8 +198,6 @@ void StoryMobilePanel::reportFunnelStep(const char* first, const char* gate) con
     if (_lastStoryNo == 1 || _lastStoryNo == 2)
         FunnelController::funnel(_lastStoryNo == 1 ? first : gate);
 }
-
-// ---- page
 
 /// If its picture could not be loaded, a page only shows its text.
 void StoryMobilePanel::setCurrentStory(int number)
@@ -371,8 +369,6 @@ void StoryMobilePanel::closeWhenLevelLoaded()
     listen(*dispatcher, ScreenEvent::FIRST_LEVEL_ASSETS_LOADED, &StoryMobilePanel::closeWhenLevelLoaded);
 }
 
-// ---- turning of pages
-
 void StoryMobilePanel::goNext()
 {
     if (_currentStory < _lastPage && !_isPageSliding)
@@ -463,8 +459,6 @@ void StoryMobilePanel::onTap()
     else if (++_tapCount == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
         close();
 }
-
-// ---- closing
 
 void StoryMobilePanel::close(std::function<void()> onClose)
 {

@@ -40,7 +40,7 @@ private:
     Ref<Quad> _background, _pageBackground;
     Ref<Image> _picture;
     Ref<Container> _paper; // beside the picture on a wide stage
-    Ref<NineSlice> _frame; // around a wide stage
+    Ref<NineSlice> _frame; // around the page; only visible on a wide stage
     Ref<TextField> _text;
     Ref<Shape> _textMask;
     Ref<Button> _nextButton, _previousButton; // null in the first run
@@ -49,9 +49,9 @@ private:
     DelayedCall _automaticPageTurn;
     DelayedCall _tapIgnoreTimer; // taps are ignored until it ends
 
-    bool _isSwiping = false;     // a finger moves the picture
-    bool _canBeTap = false;      // the touch has hardly moved so far
-    bool _isPageSliding = false; // a page is sliding out or in
+    bool _isSwiping = false; // a finger moves the picture
+    bool _canBeTap = false;  // the touch has hardly moved so far
+    bool _isPageSliding = false;
     Point _swipeStart;
     DelayedCall _pageSlideInDelay;
 

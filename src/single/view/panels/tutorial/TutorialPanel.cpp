@@ -161,8 +161,6 @@ void TutorialPanel::createOverlay()
     darkness->bubbles = _step.touchAreas();
 }
 
-// ---- message
-
 std::string TutorialPanel::messageText() const
 {
     return LangManager::current().getLang(_step.text, _step.textParams);
@@ -310,8 +308,6 @@ void TutorialPanel::createArrows()
     }
 }
 
-// ---- touches
-
 void TutorialPanel::createSkipButton()
 {
     const Ref<Button> button =
@@ -371,8 +367,6 @@ void TutorialPanel::onMissedTap()
         FunnelController::funnel(_step.countClicksKey + std::to_string(_missedTapCount));
     restartReadingTime();
 }
-
-// ---- end of the step
 
 void TutorialPanel::restartReadingTime()
 {

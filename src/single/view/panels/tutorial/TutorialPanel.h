@@ -14,7 +14,7 @@ class TutorialPanel : public Panel {
 public:
     using Init = TutorialInit;
 
-    static constexpr Point DEFAULT_PANEL_OFFSETS{10, 10}; // between the highlights and the message
+    static constexpr Point DEFAULT_PANEL_OFFSETS{10, 10}; // distance between the highlights and the message
 
     void createChildren() override;
 
@@ -26,7 +26,7 @@ private:
     Ref<Container> _message;
     bool _isClosedByTap = false;  // a tap anywhere closes the panel
     double _closableFromTime = 0; // in seconds of `Clock`; earlier taps don't close the panel
-    int _missedTapCount = 0;      // taps outside the highlights
+    int _missedTapCount = 0;      // how often the player has tapped outside the highlights
 
     void appear();
     void setTransition(bool isSilent);
