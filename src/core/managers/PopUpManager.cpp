@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double BACKGROUND_FADE_IN_TIME = 0.2,
-                 BACKGROUND_FADE_OUT_TIME = 0.35;                   // seconds; the modal background fades
+                 BACKGROUND_FADE_OUT_TIME = 0.35;                   // in seconds; the modal background fades in and out
 constexpr size_t OPEN_DURATION_INDEX = 0, CLOSE_DURATION_INDEX = 1; // indexes of `PanelOptions::durations`
 constexpr double MAX_PANEL_TO_STAGE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
 constexpr double MAX_PANEL_REPLACEMENT_DELAY =

@@ -54,7 +54,8 @@ void ScreensManager::hideScreen(const std::string& name)
 void ScreensManager::loadScreen()
 {
     _loadingOwner = std::make_unique<Owner>();
-    _requiredAssets = _currentScreen->getRequiredAssets(_currentInitObject); // may have changed since the last try
+    // the required assets may have changed since the last try
+    _requiredAssets = _currentScreen->getRequiredAssets(_currentInitObject);
     _assets.loadAssets(
         *_loadingOwner, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });

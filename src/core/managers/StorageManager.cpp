@@ -12,7 +12,7 @@ namespace {
 /// The field for the contents of opened chests. It has a line for each level: "12:item1,0,undo".
 constexpr const char* CHESTS_FIELD = "chests";
 
-constexpr const char* GENERATED_ID_PREFIX = "GUDID"; // for devices that don't have an id themselves
+constexpr const char* GENERATED_ID_PREFIX = "GUDID"; // for devices without an id of their own
 
 std::string formatChestsLine(std::string_view level, const Value& names)
 {

@@ -22,7 +22,7 @@ public:
     void setValue(double value);
     /// Shows the value without an animation and stops one that is running.
     void setInitialValue(double value);
-    /// Only whole seconds count.
+    /// Fractions of a second are ignored.
     void setTweenDuration(double seconds) { _tweenDuration = std::trunc(seconds); }
     void pause(bool paused);
 

@@ -40,7 +40,7 @@ struct ArrayUtil {
     {
         return std::ranges::find(list, value) != list.end();
     }
-    /// The first of equal values stays.
+    /// Of several equal values, the first one is kept.
     template <class T>
     static std::vector<T> createUniqueCopy(const std::vector<T>& list)
     {

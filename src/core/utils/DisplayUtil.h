@@ -76,7 +76,7 @@ struct DisplayUtil : DeviceUtil {
     struct Arrow {
         double angle = 0; // in radians; 0 leaves the picture as it is
         double scale = 1;
-        double duration = 0.3;           // of a movement in one direction, in seconds
+        double duration = 0.3;           // duration of a movement in one direction, in seconds
         double displacement = 20;        // how far the arrow moves
         std::optional<Point> pivot = {}; // the point of the picture at `place`; if empty, the tip
         double delay = 0;                // seconds before the arrow starts to move

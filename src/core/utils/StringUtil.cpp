@@ -73,7 +73,7 @@ struct PriceFormat {
         const size_t end = price.find_last_of(DIGITS) + 1;
         before = price.substr(0, first);
         behind = price.substr(std::max(first, end));
-        size_t digits = 0; // how many there are since the last separator
+        size_t digits = 0; // number of digits since the last separator
         for (size_t at = first; at < end;) {
             const size_t next = std::min(price.find_first_of(DIGITS, at), end);
             if (next > at) {

@@ -29,8 +29,6 @@ class DisplayObject : public Counted, public Owner, public EventSender {
 public:
     ~DisplayObject() override;
 
-    // ---- position, scale and rotation
-
     // The pivot is the point in the object's own space that is placed at (x, y). The object rotates and scales around
     // it.
 
@@ -93,8 +91,6 @@ public:
     /// Returns the smallest axis-aligned rectangle around the object's content after a transformation.
     virtual Rect transformedBounds(const Matrix& space) const = 0;
 
-    // ---- appearance
-
     double alpha() const { return _alpha; }
     void setAlpha(double alpha)
     {
@@ -118,8 +114,6 @@ public:
     const Ref<DisplayObject>& mask() const { return _mask; }
     void setMask(Ref<DisplayObject> mask);
 
-    // ---- touch
-
     /// If false, the object and its descendants ignore touches, which reach the objects behind them.
     bool isTouchable() const { return _isTouchable; }
     void setTouchable(bool isTouchable);
@@ -132,8 +126,6 @@ public:
 
     /// Returns the topmost touchable object at a point, which is in this object's space, or null.
     virtual DisplayObject* hitTest(Point local);
-
-    // ---- name, parents and disposal
 
     std::string name;
     Container* parent() const { return _parent; }

@@ -167,8 +167,6 @@ void SignIn::onLoginAbandoned()
     logoutUser();
 }
 
-// ---- merging a guest into an account
-
 constexpr const char* MERGING_WITH = "mergingWith"; // in the player record of the guest
 
 bool SignIn::isMergePending()

@@ -29,7 +29,7 @@ static const DataReaders::PlayerReader player{DataReaders::OFFERS,
 
 namespace {
 
-constexpr int MAX_TRIES_TO_SHOW_AD = 31;     // one each second until an ad is loaded
+constexpr int MAX_TRIES_TO_SHOW_AD = 31;     // one try each second until an ad is loaded
 constexpr double AD_LOAD_RETRY_SECONDS = 30; // after a failure, seconds until the next ad is loaded
 constexpr auto CONSENT_RETRY_DELAY = 30s;
 

@@ -103,8 +103,9 @@ private:
     std::set<std::string> _previousReadyPlacements; // placements that were ready when views were last notified
     ConsentFlow _consentFlow;
     SdkState _sdkState = SdkState::NOT_STARTED;
-    Timer _consentRetryTimer;                          // until the player can be asked for consent again
-    std::optional<RunningPlacement> _runningPlacement; // stays after its end until the next placement begins
+    Timer _consentRetryTimer; // until the player can be asked for consent again
+    // stays set after the placement has ended, until the next one begins
+    std::optional<RunningPlacement> _runningPlacement;
     bool _adsShowing = false;
     AdState _rewardedAd, _interstitialAd;
     int _interstitialCount = 0; // interstitial ads since the game was started

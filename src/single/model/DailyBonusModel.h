@@ -18,7 +18,7 @@
 /// the result of each spin.
 class DailyBonusModel : public Owner, public Current<DailyBonusModel> {
 public:
-    static constexpr int MIN_LEVEL = 10; // the player must have won this level
+    static constexpr int MIN_LEVEL = 10; // the daily bonus is available after this level was won
 
     inline static Static<DailyBonusVO> DAILY_BONUS_CONFIG;
     /// The rewards for consecutive days (coins or "box") and the possible contents of boxes, for players who have

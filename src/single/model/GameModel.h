@@ -25,7 +25,6 @@ public:
     static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI,
                                 *EGL_MODE = CurrentAttempt::EGL_MODE, *LIVE_OP_MODE = CurrentAttempt::LIVE_OP_MODE;
 
-    // ---- end types of an attempt
     static constexpr const char* END_SUCCESS = GameEndVO::END_SUCCESS;
     static constexpr const char* END_TIMEOUT = GameEndVO::END_TIMEOUT;
     static constexpr const char* END_MOVESOUT = GameEndVO::END_MOVESOUT;
@@ -35,8 +34,6 @@ public:
     static constexpr int INFINITY_TIME = AttemptClock::INFINITY_TIME;
 
     explicit GameModel(EventSender& dispatcher);
-
-    // ---- start and end
 
     /// Does nothing if a level is still open.
     void startGame(int levelNo);
@@ -61,8 +58,6 @@ public:
     /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
     void restoreStoredVictory();
 
-    // ---- level
-
     int levelNo() const { return _levelNo; } // for a house, the number of its first stage
     std::string mode = NORMAL_MODE;          // what a victory counts for, see `GameInit`
     bool isPOI() const { return mode == POI_MODE; }
@@ -79,9 +74,7 @@ public:
     /// The player has all items that the house costs.
     static bool checkPoiReady(int levelNo);
 
-    // ---- tasks
-
-    AttemptTasks tasks; // one in a level, none in a house
+    AttemptTasks tasks; // one task in a level, none in a house
     /// Chooses the task: 0, 1 or 2 for a level with this many opened chests, a random one if all three are open.
     /// Returns its number. If `openedChests` is negative, it is looked up.
     int setTasksForLevel(int levelNo, int openedChests = -1);
@@ -96,7 +89,7 @@ public:
     // ---- tiles, counted over all stages of a house
 
     int levelTotalTiles() const { return _levelTotalTiles; }
-    int levelUsedTiles = 0; // removed by a match or a single tap
+    int levelUsedTiles = 0; // tiles removed by a match or a single tap
     int tilesLeft() const { return std::max(0, _levelTotalTiles - levelUsedTiles); }
     int totalTiles = 0;         // only on the current board
     int finishedLevelTiles = 0; // tiles that were left when the task was done

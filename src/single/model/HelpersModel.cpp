@@ -270,8 +270,6 @@ void HelpersModel::dischargeHelper()
     cancelLater(&HelpersModel::usePendingHelper);
 }
 
-// ---- boosters that were taken and not used yet
-
 /// Stores on the device that the booster was taken, since the game can be closed before it takes effect.
 void HelpersModel::addUnusedHelper(const std::string& name)
 {
@@ -342,8 +340,6 @@ void HelpersModel::usePendingHelper()
         useHelper(std::exchange(_pendingHelper, {}));
 }
 
-// ---- rewards
-
 void HelpersModel::addHelpers(const std::string& name, int amount)
 {
     awardHelper(name, amount);
@@ -369,8 +365,6 @@ void HelpersModel::addPermanentHelper(const std::string& name)
     awardHelper(name, 1);
     CallsMap::current().addPermanentHelper(name);
 }
-
-// ---- prices
 
 void HelpersModel::raiseCost(HelperVO& helper, bool fromBar)
 {
@@ -419,8 +413,6 @@ bool HelpersModel::bombIsUnlocked() const
     return getHelper(BOMB) && (level >= BOMB_UNLOCK_LEVEL || UserModel::current().isLevelFinished(BOMB_UNLOCK_POI) ||
                                TutorialsModel::hasGivenHelper(BOMB));
 }
-
-// ---- gifts of friends
 
 /// Reads the gifts that the server lists. The sender's device has named the gift, so only allowed ones count. The
 /// server no longer lists accepted gifts; they stay here as long as the player can send something back.

@@ -47,7 +47,7 @@ public:
     /// Chooses the designed level and the task. Returns false if there is no next level.
     bool generateCurrentLevel();
     const LevelVO* currentLevelVO() const;
-    int currentTask() const { return _taskNo; } // 0 a golden pair, 1 gems, 2 all tiles
+    int currentTask() const { return _taskNo; } // 0: golden pair, 1: gems, 2: all tiles
     /// nullptr until the level was chosen.
     const LiveOpLevelVO* currentLevelData() const { return _currentOp ? _currentOp->level(_eventLevelId) : nullptr; }
     /// The level's number as the player sees it.

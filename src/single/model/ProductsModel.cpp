@@ -122,8 +122,6 @@ void ProductsModel::loadCreditedOrders(const Value& transactions)
         }
 }
 
-// ---- device's store and its prices
-
 /// Connects to the device's store or asks for its prices, whatever is still missing.
 void ProductsModel::prepareStore()
 {
@@ -273,8 +271,6 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
         showError("alert_serverError_products");
 }
 
-// ---- purchases
-
 void ProductsModel::purchaseProduct(const std::string& id)
 {
     const ProductVO* product = getProductById(id);
@@ -358,8 +354,6 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
                               {"errorData", event.errorText + " _timestamp = " +
                                                 std::to_string(Clock::current().unixTime() / 1000)}}));
 }
-
-// ---- verification
 
 /// Handles a paid purchase that the store reports, perhaps not for the first time. If another player on this device has
 /// ordered it, it is stored in that player's record until the next sign-in. On iOS the store may report such a purchase
@@ -497,8 +491,6 @@ void ProductsModel::onPurchaseRejected(const std::string& productId, int64_t sta
     showError("alert_serverError_purchase", std::to_string(code));
 }
 
-// ---- contents of purchases
-
 /// Gives the player the contents of a product. The server has already added them to its own record.
 void ProductsModel::giveProductContents(const ProductVO& product)
 {
@@ -600,8 +592,6 @@ void ProductsModel::showAlert(const ServerErrorInit& message) const
     if (Renderer::current().isRunning())
         _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = message});
 }
-
-// ---- offers
 
 bool ProductsModel::shouldShowSubscription(const std::optional<GameEndVO>& game)
 {

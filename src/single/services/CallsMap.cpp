@@ -64,8 +64,6 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
         owner, [send](const Value&) { send(); }, send);
 }
 
-// ---- account, levels, lives
-
 /// If the server refuses the token of a sign-in that has expired, asks again without it. The server then identifies the
 /// player by the secret that the device stores, and the player is signed out.
 void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
@@ -137,8 +135,6 @@ void CallsMap::buyLives(const Owner& owner, const std::string& packageId, int pr
         std::move(onAnswer), std::move(onError));
 }
 
-// ---- boosters and items
-
 void CallsMap::acceptGift(const std::string& helper, const std::string& requestId)
 {
     queueCall("addHelper", {{"helper", helper}}, true);
@@ -152,8 +148,6 @@ void CallsMap::removeItem(const std::vector<std::string>& items)
         names.add(item);
     queueCall("removeItem", {{"item_list", names}});
 }
-
-// ---- live events and endless sets
 
 void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer)
 {
@@ -197,8 +191,6 @@ void CallsMap::setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onA
                                      Value::record({{"levels_remaining", levelsLeft}}), std::move(onAnswer));
 }
 
-// ---- store, sales, rewards
-
 void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer)
 {
     const bool isApple = DeviceUtil::getPlatform() == "iOS";
@@ -240,8 +232,6 @@ void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward
         std::move(onError));
 }
 
-// ---- friends
-
 void CallsMap::sendGift(const Value& friends, const std::string& gift)
 {
     queueCallWithBody("sendGift",
@@ -254,8 +244,6 @@ void CallsMap::sendLives(const Value& friends)
 {
     queueCall("single/sendLives", {{"sendFriends", friends}, {"token", Context::token()}});
 }
-
-// ---- links
 
 void CallsMap::gotoURL(const std::string& url)
 {

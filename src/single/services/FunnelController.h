@@ -35,7 +35,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_CHANGED_TO_GAME_SCREEN = "changedToGameScreen";
     static constexpr const char* FUNNEL_CHANGED_TO_MAP_SCREEN = "changedToMapScreen";
 
-    // ---- signing in and first choices
     static constexpr const char* FUNNEL_CONTINUED_AS_GUEST = "continuedAsGuest";
     static constexpr const char* FUNNEL_FB_LOGIN_CLICK = "fb_login_click";
     static constexpr const char* FUNNEL_FB_LOGIN_FAILURE_CLICK = "fb_login_failure_click";
@@ -44,7 +43,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_LOADED_FB_USER_DATA = "loadedFBUserData";
     static constexpr const char* FUNNEL_SELECTED_LOCALE = "selectedLocale";
 
-    // ---- levels
     static constexpr const char* FUNNEL_LEVEL_STARTED1 = "levelStarted1";
     static constexpr const char* FUNNEL_START_LEVEL = "startLevel";              // followed by the level's number
     static constexpr const char* FUNNEL_CLICK_LEVEL = "clickLevel";              // followed by the level's number
@@ -76,7 +74,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START = "afterLevel%0ItemFlyAnim_start";
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH = "afterLevel%0ItemFlyAnim_finish";
 
-    // ---- houses
     static constexpr const char* FUNNEL_POI_X_CLICKS = "poi%0_clicks"; // followed by the number of taps so far
     static constexpr const char* FUNNEL_POI_X_MATCH = "poi%0_match";   // followed by the number of matches so far
     static constexpr const char* FUNNEL_POI_X_PLAY_CLICK = "poi%0_play_click";
@@ -91,7 +88,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_POI_X_COMPLETE_ANIM_END = "POI%0CompleteAnim_end";
     static constexpr const char* FUNNEL_CLICK_POI = "clickPOI"; // followed by the house's number
 
-    // ---- tutorials about boosters
     static constexpr const char* FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL = "boosterInfinityTimeTutorial";
     static constexpr const char* FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL_CLICK = "boosterInfinityTimeTutorial_click";
     static constexpr const char* FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK = "boosterTutorialReshuffle2_click";
@@ -119,7 +115,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_BOOSTER_TUTORIAL_HAMMER = "boosterTutorialHammer";
     static constexpr const char* FUNNEL_BOOSTER_TUTORIAL_SUITS = "boosterTutorialSuits";
 
-    // ---- other tutorials
     static constexpr const char* FUNNEL_SIMPLE_CLICK_DELAY_CLICK = "simpleClickDelay_click";
     static constexpr const char* FUNNEL_CHEST_TUTORIAL_CLICK = "chestTutorial_click";
     static constexpr const char* FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED = "chestTutorial2Close_clicked";
@@ -157,7 +152,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_TUTORIAL_SEASONS = "tutorial_seasons";
     static constexpr const char* FUNNEL_TUTORIAL_FLOWERS = "tutorial_flowers";
 
-    // ---- story and first gate
     static constexpr const char* FUNNEL_STORY_SLIDE1 = "storySlide1";
     static constexpr const char* FUNNEL_CLOSE_STORY_SLIDE1 = "closeStorySlide1";
     static constexpr const char* FUNNEL_GATE1_PANEL_OPEN_START = "gate1_panel_open_start";
@@ -168,7 +162,6 @@ struct FunnelController {
     static constexpr const char* FUNNEL_GATE1_STORY_START = "gate1_story_start";
     static constexpr const char* FUNNEL_GATE1_STORY_CLOSE = "gate1_story_close";
 
-    // ---- guide on the map
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_MOVE_START = "after_poi%0_char_move_start";
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED = "after_poi%0_char_move_finished";
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_DIALOGUE_APPEAR = "after_poi%0_char_dialogue_appear";

@@ -220,8 +220,6 @@ void LoadingIndicator::removeAnimation()
         curtain->dispose();
 }
 
-// ---- picture that replaces the curtain
-
 void LoadingIndicator::createGhostIndicator()
 {
     const AssetsManager& assets = AssetsManager::current();

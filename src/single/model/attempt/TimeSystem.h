@@ -20,8 +20,8 @@ struct TimeTileChanceVO {
 
 /// Game data about time tiles: when they appear, and how many seconds they give.
 struct TimeTileTuning {
-    int noTimeTilesInFirstPercent = 0; // none until this percentage of all pairs was removed
-    int noTimeTilesInLastTiles = 0;    // none if only this many tiles are left
+    int noTimeTilesInFirstPercent = 0; // no time tiles until this percentage of all pairs was removed
+    int noTimeTilesInLastTiles = 0;    // no time tiles if only this many tiles are left
     int toleratedSecondsBehind = 0;    // the player may remain too slow by this many seconds
     int secondsPerTimeTilePair = 0;
     int maxTimeTilePairs = 0; // on each board

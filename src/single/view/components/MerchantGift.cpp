@@ -158,8 +158,6 @@ std::optional<Point> MerchantGift::getGlobalSize() const
     return Point{place.right(), place.bottom()};
 }
 
-// ---- animation of a new parcel
-
 void MerchantGift::scheduleFall()
 {
     later(0.3 * std::max(_rewardColor - 1, 0), &MerchantGift::fall);

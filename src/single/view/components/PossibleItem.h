@@ -27,7 +27,7 @@ public:
     explicit PossibleItem(std::string itemName, int needed = 0, bool showLabel = true);
 
     const std::string& itemName() const { return _itemName; }
-    /// The player has as many as needed.
+    /// The player has as many of this item as needed.
     bool isFound() const { return _isFound; }
 
     /// Makes the item grey until one flies in.

@@ -8,7 +8,7 @@
 class RewardToolTip : public Container {
 public:
     void close() { removeFromParent(); }
-    /// Fades in and disposes itself after this time.
+    /// Fades in, and disposes itself after `seconds`.
     void showFor(double seconds);
     /// `place` is the position of the reward, in the coordinates of the parent.
     void pointAt(Point place) { _background->pointAt(matrix().inverse() * place); }

@@ -28,7 +28,7 @@ private:
     const std::vector<std::string> _availableSymbols;
     std::array<Ref<Image>, 3> _symbols;
     Ref<Image> _blurredStrip;
-    const double _symbolHeight; // of a symbol, in units of the display stage
+    const double _symbolHeight; // in units of the display stage
 
     void showSymbols(bool areShown);
     void stopAt(const std::string& resultSymbol, const std::function<void()>& callback);

@@ -85,7 +85,7 @@ void Worlds::dragBy(double distance)
 {
     scrollTo(_listDrag->startListY + distance);
     if (std::abs(distance) > TouchSheet::MIN_MOVE_DISTANCE)
-        ToolTipManager::current().closeAllToolTips(); // the worlds that they belong to have moved
+        ToolTipManager::current().closeAllToolTips(); // the targets of the tooltips have moved
 }
 
 std::vector<BubbleVO> Worlds::getCurrentMapAsTutorialBubble()

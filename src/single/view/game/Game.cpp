@@ -137,8 +137,6 @@ void Game::sendBoardStable()
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
-// ---- end of a stage or of the attempt
-
 void Game::onBoardStable()
 {
     GamePause::current().callWhenOver(*this, &Game::checkBoardAfterAnimations);
@@ -218,8 +216,6 @@ void Game::reportStart(int levelNo)
                                               game.isInfinityTime() ? StatsController::NO_TIME_LIMIT : game.timeLeft());
 }
 
-// ---- size
-
 /// The layout describes the board's area for one size of the display stage. On larger or smaller stages, the area
 /// changes by the same amount. Wide stages have an area of their own for houses, whose clock hangs in the middle.
 Rect Game::availableBoardArea() const
@@ -267,8 +263,6 @@ void Game::stopScale()
         _board->stopZoom();
 }
 
-// ---- points of a match
-
 void Game::onScoreUpdate(const ScoreEvent::Score& event)
 {
     if (!GameModel::current().isPOI() && Context::config()["MOBILE_SHOW_TILE_MATCH_POINTS"])
@@ -300,8 +294,6 @@ void Game::onPointsHidden()
     if (--_visiblePointsTextCount == 0)
         later(0.1, &Game::onBoardStable);
 }
-
-// ---- debug information
 
 std::string Game::traceInfo() const
 {

@@ -163,8 +163,6 @@ void LiveOpsMapLevel::showTooltip(Point place)
     tip->showFor(TOOLTIP_DURATION);
 }
 
-// ---- positions
-
 Point LiveOpsMapLevel::fixedPos() const
 {
     return AlignUtil::localToLocal(_picture.get(), parent(), _picture->localBounds().center());

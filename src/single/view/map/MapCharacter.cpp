@@ -354,7 +354,7 @@ std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
 {
     constexpr Rect GUIDE_BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
     constexpr double BUBBLE_SEARCH_STEP = 8, MAX_BUBBLE_TIP_DISTANCE = 144;
-    // The last two are below the guide's feet.
+    // The last two placements are below the guide's feet.
     const BubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
                                      {"RB", 0, {-50, 113}}};
     Obstacles kept = findObstacles ? findObstacles() : Obstacles();

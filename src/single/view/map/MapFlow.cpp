@@ -224,8 +224,6 @@ const IMapControl* MapFlow::getNextLevelForCharacter() const
     return level->isVisible() && level->enableForCharacter ? level : _map.node(level->levelNo() - 1);
 }
 
-// ---- the end of a world and of all levels
-
 void MapFlow::onTreasuresOpened()
 {
     if (std::exchange(_isWorldChangePending, false))
@@ -293,8 +291,6 @@ void MapFlow::triggerTutorialOrContinue(const char* trigger, void (MapFlow::*nex
     if (!triggerTutorial(trigger, next))
         (this->*next)();
 }
-
-// ---- arrows
 
 void MapFlow::showArrow(int levelNo, bool check)
 {

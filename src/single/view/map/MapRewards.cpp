@@ -178,8 +178,6 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
     });
 }
 
-// ---- after the last item has landed
-
 void MapRewards::onAllItemsLanded(bool isGate)
 {
     _areRewardsPending = isGate; // until the panel of the opened gate is closed, the gate stays the current one

@@ -462,8 +462,6 @@ void MapScreen::onSubscriptionAward()
     }
 }
 
-// ---- areas that tutorials and other views ask for
-
 double MapScreen::topBarsBottom()
 {
     return DeviceUtil::notchOffset() + layoutPosition("topBarSupport").y + MAP_TOP_IN_BAR;

@@ -509,14 +509,12 @@ const TutorialStep::Registration levelSteps{
      .onEnd = finishSecondBlockedTilesStep},
     {.id = "idle_tutorial", .isDue = canUseBooster(Helpers::MAG_GLASS), .isRepeatable = true},
 
-    // ---- advice for the whole board
     {.id = "level3_0_advance", .isDue = canMatchTiles, .isOptional = true, .prepare = highlightHighestPiles},
     {.id = "level4_1_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB, .prepare = highlightUsableBoosters},
     {.id = "poi_3_1_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB},
     {.id = "poi_3_2_helper", .isDue = canMatchTiles, .givenHelper = Helpers::BOMB},
     {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // this tutorial is only shown in browsers
 
-    // ---- tiles that the player sees for the first time
     specialTilesStep("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),
     specialTilesStep("meet_flowers", TileSymbols::TYPE_PLANTS, Funnel::FUNNEL_TUTORIAL_FLOWERS),
     specialTilesStep("meet_incidental_time", "t"),
@@ -529,7 +527,6 @@ const TutorialStep::Registration levelSteps{
      .funnelStepWhenClosed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
      .prepare = highlightFlower},
 
-    // ---- time and tasks
     {.id = "level_passed_ready",
      .isDue = hasTimeLimit,
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
@@ -567,7 +564,6 @@ const TutorialStep::Registration levelSteps{
      .onRead = [] { giveBoosters(Helpers::BOMB); },
      .onEnd = finishBoosterStep},
 
-    // ---- boosters
     withGivenBooster(boosterStep("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
                                  Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
     {.id = "level2_2_1_helper",

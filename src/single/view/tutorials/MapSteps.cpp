@@ -101,8 +101,6 @@ void scrollAndDisableDragging(const IMapControl* node)
     setMapDragging(false);
 }
 
-// ---- path to the next level
-
 /// Shows the message above the guide and an arrow on the path in front of him. The map is not darkened.
 void preparePathStep(TutorialVO& step)
 {
@@ -136,8 +134,6 @@ void highlightSecondLevel(TutorialVO& step)
     step.arrows = {TutorialStep::arrowAt(level.front())};
     TutorialStep::placeMessage(step, Side::ABOVE, {place.center().x, place.y - 100});
 }
-
-// ---- houses and gates
 
 /// Highlights the house together with the items that it still needs. An open house gets an arrow.
 void highlightHouse(TutorialVO& step, int levelNo, bool isOpen)
@@ -187,8 +183,6 @@ void prepareGateStep(TutorialVO& step)
     placeMessageBelow(step, 15);
 }
 
-// ---- worlds
-
 void highlightWithArrow(TutorialVO& step, const Bubbles& places)
 {
     if (TutorialStep::highlight(step, places))
@@ -235,8 +229,6 @@ void insertReleaseDate(TutorialVO& step)
     const Value batching = Context::config()["LEVELS_BATCHING"];
     step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
 }
-
-// ---- conditions
 
 int wonLevelCount()
 {

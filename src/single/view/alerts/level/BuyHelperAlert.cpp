@@ -114,7 +114,8 @@ void BuyHelperAlert::countDown(int seconds)
 {
     if (isTutor)
         return;
-    const bool isFirst = std::exchange(_secondsLeft, seconds) == 0; // then no tick, since the alert's own sound plays
+    // no tick in the first second, because the alert\'s own sound plays
+    const bool isFirst = std::exchange(_secondsLeft, seconds) == 0;
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
         playTicks(seconds > LAST_SECONDS_WITH_DOUBLE_TICK ? 1 : 2);

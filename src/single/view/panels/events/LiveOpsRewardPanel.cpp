@@ -185,8 +185,6 @@ void LiveOpsRewardPanel::onClaim()
     PopUpManager::current().removeBackgroundScreenForced();
 }
 
-// ---- rotation and return to the game
-
 void LiveOpsRewardPanel::onOrientationChange()
 {
     if (_state == OPENING)
