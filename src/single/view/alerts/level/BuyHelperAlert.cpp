@@ -114,7 +114,7 @@ void BuyHelperAlert::countDown(int seconds)
 {
     if (isTutor)
         return;
-    // no tick in the first second, because the alert\'s own sound plays
+    // no tick in the first second, because the alert's own sound plays
     const bool isFirst = std::exchange(_secondsLeft, seconds) == 0;
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
