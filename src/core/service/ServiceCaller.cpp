@@ -115,6 +115,8 @@ ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDi
         _clock.load(record);
 }
 
+// ---- immediate requests
+
 void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer,
                             OnError onError)
 {
@@ -241,6 +243,8 @@ void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<
                                  end);
                          });
 }
+
+// ---- call queue
 
 void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bool postponeCall)
 {

@@ -27,6 +27,8 @@ public:
     /// Replaces the player's progress. Without a record the player begins with the first set.
     void loadData(const Value& record);
 
+    // ---- levels
+
     /// Opens the start panel of the current level. A player without a life is told so, and gets the panel as soon as
     /// there is one.
     void openStartPanel();

@@ -25,6 +25,7 @@ public:
     static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI,
                                 *EGL_MODE = CurrentAttempt::EGL_MODE, *LIVE_OP_MODE = CurrentAttempt::LIVE_OP_MODE;
 
+    // ---- end types of an attempt
     static constexpr const char* END_SUCCESS = GameEndVO::END_SUCCESS;
     static constexpr const char* END_TIMEOUT = GameEndVO::END_TIMEOUT;
     static constexpr const char* END_MOVESOUT = GameEndVO::END_MOVESOUT;
@@ -34,6 +35,8 @@ public:
     static constexpr int INFINITY_TIME = AttemptClock::INFINITY_TIME;
 
     explicit GameModel(EventSender& dispatcher);
+
+    // ---- start and end
 
     /// Does nothing if a level is still open.
     void startGame(int levelNo);
@@ -58,6 +61,8 @@ public:
     /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
     void restoreStoredVictory();
 
+    // ---- level
+
     int levelNo() const { return _levelNo; } // for a house, the number of its first stage
     std::string mode = NORMAL_MODE;          // what a victory counts for, see `GameInit`
     bool isPOI() const { return mode == POI_MODE; }
@@ -73,6 +78,8 @@ public:
     bool clickableTilesReveal() const;
     /// The player has all items that the house costs.
     static bool checkPoiReady(int levelNo);
+
+    // ---- tasks
 
     AttemptTasks tasks; // one task in a level, none in a house
     /// Chooses the task: 0, 1 or 2 for a level with this many opened chests, a random one if all three are open.

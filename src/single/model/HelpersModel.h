@@ -45,6 +45,8 @@ public:
     /// Boosters that friends can send each other.
     std::vector<const HelperVO*> giftHelpers() const;
 
+    // ---- use and purchase
+
     struct UseOptions {
         bool localOnly = false; // don't tell the server, which learns of it in another way
         bool fromOOM = false;   // used because no match was left ("out of moves")
@@ -72,6 +74,8 @@ public:
     /// The player has bought a booster since the level began.
     bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
     void clearBoughtHelpers() { _hasBoughtHelpers = false; }
+
+    // ---- rewards
 
     void addHelpers(const std::string& name, int amount);
     /// Like `addHelpers`, but without telling the server, which learns of the boosters together with the rest of the

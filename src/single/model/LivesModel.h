@@ -47,6 +47,8 @@ public:
     /// The text for a remaining time. Hours are rounded up, so that a time that has just begun is shown in full.
     static std::string formatTimeLeft(int64_t seconds);
 
+    // ---- levels
+
     /// Opens the start panel of a level. A player without a life is told so, and gets the panel as soon as there is
     /// one, unless `isThere` returns false by then.
     void openLevelPanel(
@@ -58,6 +60,8 @@ public:
     bool losesLifeOnExit() const { return _isAttemptPaid && !hasUnlimitedLives(); }
     /// Called after a victory: gives the life back.
     void addLife();
+
+    // ---- rewards
 
     /// Fills all slots and tells the server.
     void refillLives();

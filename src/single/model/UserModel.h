@@ -25,6 +25,7 @@ public:
 
     /// The points, cash and coins of each experience level. Without this table, players get no experience.
     inline static Static<Value> EXPERIENCE_LEVELS;
+    // ---- currencies of some rewards
     static constexpr const char* LOCKS_CURRENCY = COINS_CURRENCY;
     static constexpr const char* STARS_CURRECY = COINS_CURRENCY;
     static constexpr const char* RATE_GAME_CURRENCY = COINS_CURRENCY;

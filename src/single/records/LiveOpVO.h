@@ -72,6 +72,8 @@ public:
     explicit LiveOpVO(const Value& source);
     Value toObject() const { return writeFields(*this); }
 
+    // ---- state
+
     bool isActiveAvailable() const { return event_end > now() && !optin && !completed && !awarded; }
     bool isActiveStarted() const { return isRunning() && !completed && !awarded; }
     bool isActivePassed() const { return isRunning() && completed && awarded; }
@@ -88,6 +90,8 @@ public:
     /// The player's time has run out. Returns false until the server has told the time, since the device's clock may be
     /// wrong.
     bool hasTimedOut() const;
+
+    // ---- kind and pictures
 
     bool isRegular() const { return type == TYPE_REGULAR; }
     bool isCounter() const { return type == TYPE_COUNTER; }

@@ -43,6 +43,8 @@ public:
     /// After a long absence, the player is reported as newly arrived.
     void clearReportedPlayer() { _reportedPlayer.clear(); }
 
+    // ---- start and device
+
     void sendFunnelEvent(const std::string& event);
     void debugTrace(const Value& trace);
     void mobileMergeStat(const std::string& guestId);

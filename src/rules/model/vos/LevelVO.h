@@ -35,6 +35,7 @@ struct LevelVO {
     int zone = 0;
     Point pos; // on the world's map
 
+    // ---- the board
     std::vector<Layer> layout;              // the lowest layer first
     std::vector<std::string> excludedTiles; // symbols that are not used in this level
     std::vector<FixedTiles> pairs;
@@ -46,6 +47,7 @@ struct LevelVO {
     int incidentalHints = 0; // magnifying glasses that lie on the board as tiles
     int incidentalBombs = 0; // bombs that lie on the board as tiles
 
+    // ---- goals and rewards
     int score = 0;             // the score that counts as 100 percent in `stars`
     std::vector<double> stars; // percent of `score` for one, two and three stars; empty, or three numbers
     std::map<std::string, TaskVO> tasks;
@@ -55,6 +57,7 @@ struct LevelVO {
     /// How many tiles a harder deal leaves without a match: [min, max], or only the maximum.
     std::vector<int> attemptRange;
 
+    // ---- houses
     int order = 0;             // the stage, from 1; 0 for other levels
     int level = 0;             // the number of the house, from 1
     int maxLevel = 0;          // the level after which players usually have the items for the house

@@ -146,6 +146,8 @@ void HelpersBar::onHelper(const std::string& helper)
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
+// ---- hints
+
 bool HelpersBar::showHint(const std::string& helper)
 {
     HelperView* view = find(helper);

@@ -114,6 +114,8 @@ void DailyBonusPanel::resizeBackgroundForPaidSpins()
         resizeBackground(LayoutManager::keyForOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
 }
 
+// ---- days
+
 void DailyBonusPanel::createWeek()
 {
     const LangManager& texts = LangManager::current();
@@ -161,6 +163,8 @@ Ref<Image> DailyBonusPanel::addDayImage(const Day& day, const char* name, const 
     return image;
 }
 
+// ---- closing
+
 void DailyBonusPanel::close(std::function<void()> onClose)
 {
     Panel::close(std::move(onClose));
@@ -187,6 +191,8 @@ void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
     _continueButton->setTouchable(hasContinue);
     tween(*_continueButton, 0.3, {.alpha = hasContinue ? 1 : 0});
 }
+
+// ---- spin
 
 /// Until the server has answered, the player can close the panel. He then gets the reward without an animation.
 void DailyBonusPanel::onSpinStarted()

@@ -206,6 +206,8 @@ void ChestsPanel::onPanelOpened()
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));
 }
 
+// ---- choice of a chest
+
 void ChestsPanel::onUnlock(int index, bool isPaidByAd)
 {
     const PrizeChest& chest = *_chests[static_cast<size_t>(index)];
@@ -248,6 +250,8 @@ void ChestsPanel::waitForCurrency(int index, int price)
                                     panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
                             });
 }
+
+// ---- opening of a chest
 
 void ChestsPanel::open(int index, const std::string& item)
 {
@@ -318,6 +322,8 @@ void ChestsPanel::flyItem(PrizeChest& chest)
     _claimDelay =
         later(_items.empty() ? 0 : chestTiming->itemFlightDelay + ITEM_FLIGHT_TIME + 0.5, &ChestsPanel::showClose);
 }
+
+// ---- claim button
 
 /// The claim button is grey, and its tooltip tells the player to open a chest first.
 void ChestsPanel::promptForChoice()
@@ -402,6 +408,8 @@ void ChestsPanel::close(std::function<void()> onClose)
     StatsController::current().clearRoundHash();
 }
 
+// ---- doubled coins
+
 void ChestsPanel::createDoubleCoinsButton(const LayoutParts& parts)
 {
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
@@ -438,6 +446,8 @@ void ChestsPanel::onDoubleCoins()
                          }}});
 }
 
+// ---- highlights for tutorials
+
 std::optional<BubbleVO> ChestsPanel::getChestAsTutorialBubble(int chestNo) const
 {
     if (chestNo < 1 || chestNo > CHESTS)
@@ -463,6 +473,8 @@ BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
             .rectRadius = 30,
             .target = _continueButton.get()};
 }
+
+// ---- information for developers
 
 void ChestsPanel::onKeyDown(const KeyEvent& event)
 {

@@ -103,6 +103,8 @@ void PurchasePanel::offerLives(const Ref<PendingAction>& pendingAction)
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, pendingAction);
 }
 
+// ---- views
+
 void PurchasePanel::createChildren()
 {
     sounds = {"openPurchasePanel", "closePanel"};
@@ -263,6 +265,8 @@ bool PurchasePanel::isTopmostStore() const
     return PopUpManager::current().getTopPanel<PurchasePanel>() == this;
 }
 
+// ---- ads
+
 const char* PurchasePanel::adPlacement() const
 {
     return _isLivesTab ? AdMediationModel::AD_LIVES : AdMediationModel::AD_COINS;
@@ -307,6 +311,8 @@ void PurchasePanel::onWatchAd()
                                           {.initObj = {store->_isLivesTab ? "bars/life" : "bars/coin", amount}});
                                   }}});
 }
+
+// ---- purchases
 
 void PurchasePanel::onBuyCoins(const ProductEvent& event)
 {
@@ -413,6 +419,8 @@ void PurchasePanel::buyLives(const std::string& id)
                 showError("alert_serverError_offline");
         });
 }
+
+// ---- after a purchase
 
 /// A store with lives ignores payments in the store above it, which only bring the coins for the lives.
 void PurchasePanel::onPaid(const ProductEvent& event)
