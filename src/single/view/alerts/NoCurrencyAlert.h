@@ -3,8 +3,8 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// Tells the player that he lacks the coins for something, and leads to the store. What he wanted stays a pending
-/// action, unless he cancels it.
+/// Tells the player that he lacks the coins for something, and leads to the store. If he has enough coins when the
+/// store closes, he gets what he wanted without asking again (see `PendingAction`).
 class NoCurrencyAlert : public PictureAlert {
 public:
     using Init = NoCurrencyInit;

@@ -21,11 +21,12 @@ protected:
     };
     explicit NoLifeAlert(Appearance look) : PictureAlert(look.layout), _appearance(std::move(look)) {}
 
-    /// Adds further offers to the alert.
+    /// For offers besides the purchase, such as a life for watching an ad.
     virtual void createExtraOffers() {}
-    /// Whether the player has a life, or energy, by now. The alert closes then.
+    /// Whether the player has got a life, or energy, while this alert is open. The alert then closes by itself.
     virtual bool canPlay() const = 0;
-    /// Opens the panel that sells more, and passes the pending action on, which starts the level.
+    /// Opens the panel that sells lives or energy. When that panel closes, `level` starts the level if the player can
+    /// play it by then.
     virtual void offerRefill(const Ref<PendingAction>& level) = 0;
     /// Called after the player has declined and the alert has closed.
     virtual void onCancelled() = 0;

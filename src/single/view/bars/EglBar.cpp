@@ -20,7 +20,7 @@
 
 namespace {
 
-// Seconds between two coins, and seconds that each coin flies to the player's balance.
+// For the coins that fly from this bar to the player's balance after a victory, in seconds.
 constexpr double SECONDS_BETWEEN_COINS = 0.05, COIN_FLIGHT_TIME = 1.4;
 constexpr Point TREE_CENTER_IN_LAYOUT{138, 765};
 constexpr double TREE_Y_TO_STAGE_HEIGHT = 0.62; // y of the tree's middle on the stage, as a part of the stage's height

@@ -6,12 +6,12 @@
 
 #include <vector>
 
-/// The map's button for the endless levels ("Egl"), with the number of the next one. If the set has to end at some
-/// time, a countdown shows what is left. Hidden while no endless level can be played.
+/// The map's button for the endless levels ("Egl"), with the number of the next one. If the player has only limited
+/// time for the current set of endless levels, a countdown shows the rest. Hidden while no endless level can be played.
 class EglButton : public Container {
 public:
     using OnChange = std::function<void()>;
-    /// `onTimeUp` is called when the time for the set has ended.
+    /// `onTimeUp` is called when the time for the current set of endless levels has ended.
     explicit EglButton(OnChange onTimeUp);
 
     void update();

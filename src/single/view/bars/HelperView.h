@@ -68,7 +68,8 @@ private:
 
     /// Why the booster can't be used now, as a text for the tooltip; "" if it can.
     std::string unavailableReason(const HelperVO& record) const;
-    /// This is the bomb, and the player has chosen it but not thrown it yet.
+    /// True if this is the bomb's button and the player has activated the bomb, but not yet tapped the tile that it
+    /// will remove.
     bool isBombReady() const;
     /// The player has to pay for the next use, by coins or by watching an ad.
     bool isForSale(const HelperVO& record) const;

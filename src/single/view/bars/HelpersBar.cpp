@@ -26,7 +26,7 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::onHelperActivated);
     listen(dispatcher, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
-    listen(dispatcher, BoardEvent::BOARD_STOP, &HelpersBar::updateHelpers); // after a shuffle nothing can be undone
+    listen(dispatcher, BoardEvent::BOARD_STOP, &HelpersBar::updateHelpers); // a shuffle makes undo impossible
     listen(dispatcher, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
     listen(dispatcher, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also sent when a match is undone
     listen(dispatcher, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);
@@ -49,7 +49,7 @@ void HelpersBar::createHelpers()
         if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == MAX_BOOSTER_BUTTONS)
             continue;
         const Ref<HelperView> view = make<HelperView>(_dispatcher, record->name);
-        addChildAt(view, 0); // below the buttons before it, since their prices overlap the next button
+        addChildAt(view, 0); // below the earlier buttons, because their prices overlap this one
         view->onHelper = [this, name = record->name] { onHelper(name); };
         _helpers.push_back(view);
     }
@@ -146,7 +146,7 @@ void HelpersBar::onHelper(const std::string& helper)
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
-// ---- hints
+// ---- hints: animated buttons of boosters that can help a player who is stuck
 
 bool HelpersBar::showHint(const std::string& helper)
 {
@@ -172,7 +172,7 @@ void HelpersBar::restoreHint()
         view->restoreHint();
 }
 
-// ---- positions on the stage
+// ---- positions of the booster buttons and of the undo button's tiles, in stage coordinates
 
 Rect HelpersBar::getHelperAsTutorialBubble(const std::string& helper) const
 {

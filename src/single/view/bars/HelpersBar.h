@@ -19,7 +19,7 @@ public:
     void updateHelpers();
     /// Tutorials turn the tooltips and prices off while they run.
     void enableTooltip(bool isEnabled);
-    /// Hides all tooltips.
+    /// Hides the tooltips of all buttons, but not the bar itself.
     void hide();
     /// True while a booster shows a price in coins. The level screen then also shows the player's coins.
     bool hasCost() const;

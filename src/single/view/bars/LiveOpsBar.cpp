@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr int COIN_COUNTING_START_FRAME = 70,
-              COIN_COUNT_FRAMES = 44; // frames of the clip in which the coins are counted
+// When the clip starts to show falling coins, and for how many frames. The number of coins is counted up meanwhile.
+constexpr int COIN_COUNTING_START_FRAME = 70, COIN_COUNT_FRAMES = 44;
 constexpr double COINS_CLIP_FADE_TIME = 0.3;
 
 } // namespace

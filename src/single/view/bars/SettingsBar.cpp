@@ -206,7 +206,8 @@ void SettingsBar::updateLayout()
     _settingsPanel->get()->placeButtons(toGlobal(_settingsCard->buttonsCenter()), _settingsCard->scaleX());
 }
 
-/// The place of the links and versions on a map, where buttons lie in the corners of the stage.
+/// The area for the links and version numbers on a map. There they can't be in a corner of the stage, because the map
+/// has buttons in its corners.
 Rect SettingsBar::areaBelowCard() const
 {
     Rect area = _settingsCard->bounds();
@@ -217,13 +218,14 @@ Rect SettingsBar::areaBelowCard() const
     return area;
 }
 
-/// Puts the links and versions into the lower right corner of the area.
+/// Puts the links and version numbers into the lower right corner of the area.
 void SettingsBar::placeTexts(const Rect& area)
 {
     AlignUtil::rightBottom(area, _txtVersion.get(), VERSION_TEXT_OFFSET);
     AlignUtil::right(area, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
-    if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it
+    // In a level, this link stands beside the privacy link, because the settings card leaves no space above it.
+    if (_deleteAccountButton) {
         const Point distance = _levelActions ? Point{_deleteAccountButton->width(), 0}
                                              : Point{0, _deleteAccountButton->height() + GAP_BETWEEN_LINKS};
         _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);

@@ -10,7 +10,8 @@
 /// Shows how much of the attempt's task is done. The diamonds of golden tiles fly here. Created again for each attempt.
 class TasksBar : public LevelBar {
 public:
-    /// True while an animation for the task plays. The board is only stable after it.
+    /// True while diamonds fly to this bar or its number changes. The game does not check for the end of the attempt
+    /// before this is over.
     inline static Static<bool> HAS_RUNNING_ANIMATION{false};
 
     explicit TasksBar(EventSender& dispatcher);

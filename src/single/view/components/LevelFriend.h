@@ -14,7 +14,7 @@ public:
     /// Shows the friend, or hides the view if there is none. Returns the friend's score.
     int update(const FriendVO* one, int levelNo, bool best = false);
 
-    /// Marked with a star, because the other friend in the tooltip has a lower score.
+    /// Whether the photo is marked with a star, because this score is the higher one of the two in the tooltip.
     bool isBest() const { return _isBest; }
     void setBest(bool isBest);
 

@@ -8,7 +8,7 @@
 
 LiveOpRewardItem::LiveOpRewardItem(const LiveOpReward& reward)
 {
-    constexpr double ICON_SCALES[] = {1.4, 1.2, 0.95, 1.2}; // scales of the icons, for each `LiveOpReward::Kind`
+    constexpr double ICON_SCALES[] = {1.4, 1.2, 0.95, 1.2}; // one for each `LiveOpReward::Kind`
     constexpr double HEART_OFFSET = 3, TEXT_MARGIN = 5;
     const LayoutParts parts(*this, "SaleHelperItem");
     parts.image("support", "panels/itemsSupport");

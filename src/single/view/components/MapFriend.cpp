@@ -7,7 +7,7 @@
 #include "utils/DisplayUtil.h"
 #include "view/components/FriendLayoutParts.h"
 
-constexpr double PHOTO_RADIUS = 28; // the radius of the photo, which has a ring around it
+constexpr double PHOTO_RADIUS = 28; // without the ring around the photo
 
 MapFriend::MapFriend(const FriendVO* one)
     : _userId(one && one->userId != UserModel::current().userId() ? one->userId : "")

@@ -32,7 +32,7 @@ public:
 
     /// Makes the item grey until one flies in.
     void disable();
-    /// Never shows the tick of a complete item.
+    /// Never shows the tick that normally marks an item of which the player has enough.
     void hideMark();
     void hideQuantities() { _txtAmount->setVisible(false); }
 

@@ -15,8 +15,8 @@
 namespace {
 
 constexpr double MODAL_BACKGROUND_ALPHA = 0.7, MAX_CONTENT_TO_STAGE_RATIO = 0.97;
-constexpr double GIFT_OPENING_FPS = 18,
-                 REWARDS_SPREADING_FPS = 24; // speeds of the gift's clip until it is open, and after
+// The gift's clip plays at the first speed until the gift is open, then at the second one.
+constexpr double GIFT_OPENING_FPS = 18, REWARDS_SPREADING_FPS = 24;
 constexpr double MAX_REWARD_ROW_WIDTH = 700, MAX_REWARD_ROW_SCALE = 1.4, REWARD_ROW_OFFSET_Y = 190;
 
 } // namespace

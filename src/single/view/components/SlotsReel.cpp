@@ -9,8 +9,9 @@
 namespace {
 
 constexpr double SYMBOL_GAP = 15;
-constexpr double STRIP_LOOP_SECONDS = 0.35; // seconds until the strip repeats
-constexpr int MAX_SOUND_REPEATS = 100;      // how often the sound of the spinning machine is repeated at most
+// One pass of the strip with blurred symbols that is shown while the reel spins.
+constexpr double STRIP_LOOP_SECONDS = 0.35;
+constexpr int MAX_SOUND_REPEATS = 100; // more than any spin needs; the sound is stopped when the reels stop
 
 Ref<Texture> textureOf(const std::string& symbol)
 {

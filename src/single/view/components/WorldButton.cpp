@@ -23,7 +23,7 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
                                                     action(no);
                                                 },
                                             .viewObject = _picture.get()});
-    // the position of the arrow: the roof, which extends beyond the frame of the picture
+    // the arrow points at the roof in the picture, which extends beyond the picture's frame
     constexpr Point ARROW_POSITION{166, 50};
     if (state == State::CURRENT)
         _arrow = addChild(

@@ -374,7 +374,7 @@ double Board::flyTiles(bool areLeaving)
 {
     constexpr double FLIGHT_DURATION = 0.6, DELAY_BETWEEN_GROUPS = 0.014, OUTSIDE_DISTANCE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
-    constexpr double SOUND_FADE_MS = 150;       // how long the sound takes to fade out
+    constexpr double SOUND_FADE_MS = 150;
     // the angle between the directions from which two consecutive tiles come
     const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();

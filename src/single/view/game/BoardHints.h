@@ -33,9 +33,9 @@ public:
 
 private:
     Board& _board;
-    const double
-        _nextMatchHintInterval; // seconds until the next match of the winning order is shown; negative for never
-    int _badClicks = 0;         // taps on blocked tiles since a hint was last shown or hidden
+    /// Seconds until the next match of the winning order is shown; negative for never.
+    const double _nextMatchHintInterval;
+    int _badClicks = 0; // taps on blocked tiles since a hint was last shown or hidden
     bool _isPaused = false, _isPairShown = false;
     DelayedCall _magnifyingGlassTimer;
 

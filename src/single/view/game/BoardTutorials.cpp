@@ -23,8 +23,8 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr size_t MIN_GROUP_TILES_FOR_TUTORIAL =
-    4; // the tutorial about flowers or seasons needs this many free tiles of the group
+// The tutorial about flowers or seasons needs this many free tiles of the group.
+constexpr size_t MIN_GROUP_TILES_FOR_TUTORIAL = 4;
 
 std::string triggerValueOf(const char* id)
 {

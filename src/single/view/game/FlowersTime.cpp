@@ -43,7 +43,7 @@ void playSound(const std::string& id)
 
 } // namespace
 
-/// A flower with its points.
+/// A flower that falls or flies over the stage, with a number: the points that the player gets for touching it.
 class FlowersTime::FlowersView : public Container {
 public:
     std::function<void()> onRemoved;
@@ -241,7 +241,7 @@ void FlowersTime::showSplash(const char* name)
     positionSplash();
 }
 
-/// The clip's origin is its upper left corner.
+/// Centers the splash animation on the stage. The clip's origin is its upper left corner.
 void FlowersTime::positionSplash()
 {
     constexpr Point SPLASH_SIZE{1370, 1106};

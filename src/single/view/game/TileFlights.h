@@ -20,7 +20,8 @@ public:
     /// Some removed tiles are still visible.
     bool hasRemovedTiles() const;
 
-    /// Starts the flight of one tile or of a pair, whose left tile comes first.
+    /// Starts the flight of removed tiles. `tiles` contains one tile or a pair; the first tile of a pair is the left
+    /// one.
     void fly(const Tiles& tiles);
     /// After an undo, lets tiles fly from the undo button to their positions on the board.
     void flyBack(const Tiles& tiles);

@@ -21,8 +21,8 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY_AFTER_CAMERA_MOVE =
-    0.5; // the map takes no touches for this many seconds after the camera has moved
+// The map takes no touches for this many seconds after the camera has moved.
+constexpr double TOUCH_DELAY_AFTER_CAMERA_MOVE = 0.5;
 constexpr double MIN_MAP_SCALE = 0.5, DEFAULT_CAMERA_MOVE_TIME = 0.45;
 
 } // namespace

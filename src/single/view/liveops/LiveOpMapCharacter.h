@@ -11,7 +11,7 @@ public:
     virtual void failFly(const IMapControl* node, Callback callBack) { fly(node, std::move(callBack)); }
     /// Moves the guide beside a chest that was won, if this kind of guide can do that.
     void jumpTo(Point target, int facing);
-    /// In seconds, from the call of `fly`.
+    /// Seconds from the call of `fly` until the guide starts to move. The camera follows him from then on.
     virtual double flyDelay() const { return 0.65; }
     /// Seconds until the guide starts to move in `failFly`.
     virtual double flyFailDelay() const { return flyDelay(); }

@@ -8,8 +8,8 @@
 /// A speech bubble of the map's guide. Its origin is the end of its tip, next to the guide's head.
 class Dialogue : public Container {
 public:
-    static constexpr double MAX_BUBBLE_OFFSET =
-        176; // how far the bubble's paper can be shifted sideways, towards the guide
+    // How far the bubble's paper can be shifted sideways, towards the guide.
+    static constexpr double MAX_BUBBLE_OFFSET = 176;
 
     /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
     /// his head. `slide` shifts the bubble's paper sideways, towards the guide, while the tip stays.

@@ -53,8 +53,8 @@ Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest
 
 int Hop::landingSide() const
 {
-    constexpr double MIN_LANDING_TO_EDGE_DISTANCE =
-        200; // closer to an edge of the display stage, only one side has room
+    // Closer to an edge of the display stage, only one side has room.
+    constexpr double MIN_LANDING_TO_EDGE_DISTANCE = 200;
     const double x = _startNode.parent()->toGlobal(_startNode.fixedPos()).x;
     return x < MIN_LANDING_TO_EDGE_DISTANCE ||
                    (x <= AlignUtil::STAGE_WIDTH - MIN_LANDING_TO_EDGE_DISTANCE && MathUtil::flipCoin())
@@ -64,8 +64,8 @@ int Hop::landingSide() const
 
 Point Hop::randomLandingOffset(double height, int minDistance, int maxDistance) const
 {
-    constexpr double MIN_LANDING_TO_BOTTOM_DISTANCE =
-        150; // closer to the bottom of the display stage, rewards must land higher
+    // Closer to the bottom of the display stage, rewards must land higher.
+    constexpr double MIN_LANDING_TO_BOTTOM_DISTANCE = 150;
     const double y = _startNode.parent()->toGlobal(_startNode.fixedPos()).y;
     const double fall =
         y < AlignUtil::STAGE_HEIGHT - MIN_LANDING_TO_BOTTOM_DISTANCE ? MathUtil::randomInt(-10, 10) : -height / 2;

@@ -45,8 +45,8 @@
 
 namespace {
 
-constexpr double TREASURE_PANEL_DELAY =
-    1; // seconds in which the camera moves to a full treasure before its panel opens
+// Seconds in which the camera moves to a full treasure before its panel opens.
+constexpr double TREASURE_PANEL_DELAY = 1;
 constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_CALLBACK_DELAY = 0.4, ARROW_RETURN_DELAY = 0.35;
 
 /// The texture of the background; white if it could not be loaded.

@@ -54,8 +54,8 @@ enum class Visibility { NONE, PART, WHOLE };
 /// How much of an area of the map is visible in this window, if the camera shows `middle` in its center.
 Visibility visibilityIn(const MapCamera::Window& window, const Rect& area, Point middle)
 {
-    constexpr double MAX_UNNOTICED_OVERLAP =
-        16; // buttons have shadows and levels glow, so a small overlap is not noticed
+    // Buttons have shadows and levels glow, so a small overlap is not noticed.
+    constexpr double MAX_UNNOTICED_OVERLAP = 16;
     const Rect place{area.x - middle.x, area.y - middle.y, area.width, area.height}, &map = window.map;
     if (place.x >= map.right() || place.right() <= map.x || place.y >= map.bottom() || place.bottom() <= map.y ||
         area.isEmpty())
@@ -116,7 +116,7 @@ bool MapCamera::setFocusTo(bool tweened)
     return showNode(_map.currentLevel(), tweened);
 }
 
-/// The level where the merchant is about to speak; null if he is not.
+/// The level at which the merchant is about to appear and speak; null if no merchant is about to.
 const IMapControl* MapCamera::merchantLevel() const
 {
     if (!MapMerchantModel::current().willStartMerchantPanel())

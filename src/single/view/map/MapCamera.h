@@ -55,8 +55,8 @@ public:
 private:
     Map& _map;
     bool _skipsNextFocus = false;
-    const IMapControl* _shownNode = nullptr; // for which the camera has chosen a place last
-    Point _shownCenter;                      // the place that was chosen for `_shownNode`
+    const IMapControl* _shownNode = nullptr; // the level, house or treasure that the camera was last moved to
+    Point _shownCenter;                      // the point of the map that was in the middle of the screen then
 
     bool showNode(const IMapControl* node, bool tweened);
     Point findCenterFor(const IMapControl& node) const;

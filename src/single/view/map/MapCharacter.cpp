@@ -28,8 +28,8 @@ constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
 constexpr double ARRIVAL_CALLBACK_DELAY = 0.01;
 constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks this many seconds after his animation has ended
 constexpr double SPEECH_CHECK_INTERVAL = 0.1;        // seconds between two checks whether the guide may speak
-constexpr double MIN_BUBBLE_SIDE_SPACE = 300,
-                 MIN_BUBBLE_TOP_SPACE = 400; // no bubble fits between the guide and a closer edge
+// If the guide is closer than this to an edge of the display stage, his speech bubble is on his other side.
+constexpr double MIN_BUBBLE_SIDE_SPACE = 300, MIN_BUBBLE_TOP_SPACE = 400;
 constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings

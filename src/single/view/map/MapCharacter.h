@@ -88,7 +88,8 @@ protected:
     virtual void chargeIdleDialogue(bool charge = true);
     virtual void showDialogue(Callback callBack);
     virtual void checkDialogue();
-    /// The side of the guide on which a speech bubble normally has room, in the two letters that `Dialogue` takes.
+    /// The side of the guide on which a speech bubble normally has room, as two letters: "L" or "R" for left or right,
+    /// then "T" or "B" for above or below his head.
     virtual std::string dialogueDirection() const;
     void removeDialogue();
     void setCallBack(Callback callBack) { _arrivalCallback = std::move(callBack); }
@@ -107,8 +108,9 @@ private:
     void onAnimationComplete();
     void removeAnimation();
     void endSpeech();
-    /// The position of a speech bubble: its side in the two letters of `Dialogue`, how far its paper is shifted towards
-    /// the guide, and how far its tip is away from the guide's head.
+    /// The position of a speech bubble. `direction` is "LT", "RT", "LB" or "RB": left or right of the guide, and above
+    /// (top) or below (bottom) his head. `bubbleOffset` is how far the bubble's paper is shifted sideways, towards the
+    /// guide. `tipOffset` is how far the bubble's tip is moved away from his head.
     struct BubblePlacement {
         std::string direction;
         double bubbleOffset = 0;

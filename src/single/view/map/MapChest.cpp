@@ -36,7 +36,8 @@ MapChest::MapChest(const ChestVO& chest) : _zone(chest.chestNo)
     setVisible(false);
 }
 
-/// The chest stays hidden until the player has won a level, because its pictures are not loaded before.
+/// No chest is visible before the player has won his first level (`isZoneCurrent` returns false until then), because
+/// the pictures of chests are not loaded before.
 void MapChest::update(int keysUnderWay)
 {
     const UserModel& user = UserModel::current();

@@ -32,8 +32,8 @@
 
 namespace {
 
-constexpr double IDLE_CHECK_INTERVAL =
-    0.1; // seconds between two checks whether a panel, tutorial or animation has ended
+// Seconds between two checks whether a panel, tutorial or animation has ended.
+constexpr double IDLE_CHECK_INTERVAL = 0.1;
 constexpr double TUTORIAL_START_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
 constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, ARROW_BOUNCE_DELAY = 0.1;
 

@@ -30,9 +30,11 @@ public:
     int nextLevelNo() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::nextLevelNo(); }
     /// The area in which the arrow would bounce if it pointed at this node; empty if arrows never do.
     Rect arrowBoundsAt(const IMapControl& node) const { return _arrow.boundsAt(node); }
-    /// The loading curtain is closed, or `AutoPopController` still has something to show.
+    /// A screen is being opened and the loading curtain is not gone yet, or the queue of `AutoPopController` still has
+    /// something to show.
     static bool isScreenOrPanelPending();
-    /// `isScreenOrPanelPending` returns true, or a panel is open or about to open.
+    /// Like `isScreenOrPanelPending`, but also true while a panel is open or the panel of a full treasure is about to
+    /// open.
     bool isBusy() const;
     /// The level or house at which the guide should stand now.
     const IMapControl* getNextLevelForCharacter() const;

@@ -20,8 +20,8 @@
 namespace {
 
 constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
-constexpr double DELAY_AFTER_KEYS_LANDED =
-    0.5; // the map shows what comes next this many seconds after the last key has landed
+// The map shows what comes next this many seconds after the last key has landed.
+constexpr double DELAY_AFTER_KEYS_LANDED = 0.5;
 
 } // namespace
 

@@ -29,7 +29,7 @@ public:
 private:
     Map& _map;
     std::map<int, Ref<MerchantGift>> _parcels; // by level number
-    std::map<int, Point> _parcelPositions;     // of the parcels, by level and relative to it
+    std::map<int, Point> _parcelPositions;     // by level number; relative to the level
     int _openingParcelLevelNo = 0;             // the level whose parcel is being opened on a panel
     bool _wasMapUpdated = false;               // false until the first update; parcels that are added later fade in
 

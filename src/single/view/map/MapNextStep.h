@@ -19,7 +19,7 @@ struct MapNextStep {
     /// there.
     static int nextLevelNo();
 
-    // ---- houses of a zone: 0 if there is none
+    // ---- the level number of a house in this zone; 0 if the zone has no such house
 
     static int firstUnfinishedPoi(int zone);
     static int firstReadyPoi(int zone);

@@ -39,9 +39,10 @@ private:
     };
 
     Map& _map;
-    std::optional<GameEndVO> _gameEnd;    // the end of the attempt whose rewards are shown
-    std::vector<std::string> _itemsToFly; // empty until they fly, since the level's chests may add some
-    int _landedKeys = 0;                  // chest keys of this victory that have landed in the zone's chest
+    std::optional<GameEndVO> _gameEnd; // the end of the attempt whose rewards are shown
+    // Only filled when the flight starts, because the level's chests may add items until then.
+    std::vector<std::string> _itemsToFly;
+    int _landedKeys = 0; // chest keys of this victory that have landed in the zone's chest
     bool _areRewardsPending = false;
     AutoPopController::QueuePause _queuePause; // held while rewards fly, so that no panel opens
     std::vector<IMapControl*> _flightTargets;

@@ -4,7 +4,7 @@
 #include "view/map/IMapControl.h"
 
 /// A house or a gate: a node that collects items or keys that are won elsewhere. It has a picture to tap, sometimes a
-/// sign that calls the player, and slots into which the items fly.
+/// sign that invites the player to tap it, and slots into which the items fly.
 class SlotNode : public IMapControl {
 public:
     Rect signBounds() const override;
@@ -23,7 +23,8 @@ protected:
     void showPicture(const std::string& texture, const std::string& shape);
 
     bool hasSign() const { return static_cast<bool>(_sign); }
-    /// Shows the sign that calls the player. `onTap` should do the same as a tap on the picture.
+    /// Shows a sign above the picture that invites the player to tap this house or gate. `onTap` should do the same as
+    /// a tap on the picture.
     void showSign(std::function<void()> onTap);
     Point signTop() const;
     void removeSign(double seconds);

@@ -71,7 +71,7 @@ public:
     void pauseHelperHint();
     void restoreHelperHint();
 
-    // ---- functions for the board
+    // ---- `IGameScreen`: what the board needs from the screen
 
     Container& playground() override { return *_playground; }
     /// Whether the player touches the area of the board. False before the screen is shown and after it was hidden.

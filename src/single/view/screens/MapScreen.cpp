@@ -68,13 +68,13 @@ static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 
 namespace {
 
-constexpr double VISIBLE_MAP_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
+constexpr double VISIBLE_MAP_WIDTH = 700; // this width of the map fits on the screen until the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
 constexpr double CURRENCY_BARS_WIDTH = 768; // the width in which coins and lives are centred
 // The y coordinates in the pictures of the bars at which the map begins and ends.
 constexpr double MAP_TOP_IN_BAR = 150, MAP_BOTTOM_IN_BAR = 64;
 
-/// The scale of the map and of the buttons around it.
+/// Compared with a screen that is held upright.
 struct Scales {
     double map, buttons;
 };

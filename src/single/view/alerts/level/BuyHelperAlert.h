@@ -22,7 +22,7 @@ protected:
     struct Offer {
         std::string layout;                // the first part of the alert's layout keys
         std::string helper;                // the name of the offered booster
-        std::string ending;                // see `ending()`
+        std::string ending;                // how the level ends if the player declines the offer
         std::string title, useButtonLabel; // keys of texts
         std::string adPlacement = {};      // the placement of the ad; empty for none
     };

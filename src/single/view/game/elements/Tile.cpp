@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr double REMOVED_TILE_FADE_TIME = 0.3,
-                 REMOVED_TILE_FADE_DELAY = 0.05; // in seconds, after the flight has ended
-constexpr int LAST_LEVEL_WITH_STATISTICS = 3;    // the animations of golden pairs are reported up to this level
+// In seconds, after a removed tile has ended its flight.
+constexpr double REMOVED_TILE_FADE_TIME = 0.3, REMOVED_TILE_FADE_DELAY = 0.05;
+constexpr int LAST_LEVEL_WITH_STATISTICS = 3; // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
 double shakeOffset(double at)

@@ -27,11 +27,11 @@ public:
     /// Shows the symbol, the task and the booster that the tile has now.
     void updateDisplay();
 
-    // ---- changes during the game, which are visible at once
+    // ---- changes of the tile by the rules of the game; the view shows them at once
 
     void setExtraTime(bool isPlayed = true) override;
 
-    // ---- state
+    // ---- state: free, selected, highlighted by a hint, removed
 
     /// From 0 to 1, including fades of the view inside.
     double opacity() const { return alpha() * _view->alpha(); }
@@ -51,7 +51,7 @@ public:
     /// The tile contained a bomb and was highlighted by a hint when the player took it.
     bool isBombHelperHinted() const { return helper() == INCIDENTAL_BOMB && _wasHinted; }
 
-    // ---- feedback to the player
+    // ---- marks and movements that explain something to the player
 
     void playBestMatch() { _view->playBestMatch(); }
     /// Shakes the tile because it is blocked.

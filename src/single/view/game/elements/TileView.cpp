@@ -23,7 +23,8 @@ constexpr Point PULSE_SHIFT{2, 2};
 
 constexpr Point SELECTED_TILE_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
 
-/// The position of a mark, which lies within the rounded edges of the tile.
+/// The position of a picture that marks the tile. Without an entry in the layout, it is moved by 1 to stay within the
+/// tile's rounded edges.
 Point markPosition(const char* mark)
 {
     return LayoutManager::has(mark) ? LayoutManager::askPoint(mark) : Point{1, 1};

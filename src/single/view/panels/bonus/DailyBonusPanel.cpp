@@ -114,7 +114,7 @@ void DailyBonusPanel::resizeBackgroundForPaidSpins()
         resizeBackground(LayoutManager::keyForOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
 }
 
-// ---- days
+// ---- the row of days with their rewards
 
 void DailyBonusPanel::createWeek()
 {
@@ -163,7 +163,7 @@ Ref<Image> DailyBonusPanel::addDayImage(const Day& day, const char* name, const 
     return image;
 }
 
-// ---- closing
+// ---- closing of the panel, and the buttons for it
 
 void DailyBonusPanel::close(std::function<void()> onClose)
 {
@@ -192,7 +192,7 @@ void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
     tween(*_continueButton, 0.3, {.alpha = hasContinue ? 1 : 0});
 }
 
-// ---- spin
+// ---- a spin of the slot machine, and the rewards after it
 
 /// Until the server has answered, the player can close the panel. He then gets the reward without an animation.
 void DailyBonusPanel::onSpinStarted()

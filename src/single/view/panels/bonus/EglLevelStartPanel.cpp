@@ -20,14 +20,15 @@
 
 namespace {
 
-/// For an example: loads a set of endless levels in which the player has won all levels before `level`.
+/// Example state for `./play --open`: loads a set of endless levels in which the player has won all levels before
+/// `level`.
 void prepareExampleLevel(int level)
 {
     EndGameLoopModel::current().loadData(
         Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", level}}));
 }
 
-/// For an example: shows the tooltip of the tree's second gift.
+/// Example state for `./play --open`: shows the tooltip of the tree's second gift.
 void showGiftToolTip(const Container& view)
 {
     for (const Ref<DisplayObject>& child : view.children())

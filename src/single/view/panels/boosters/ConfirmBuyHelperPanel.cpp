@@ -22,7 +22,7 @@ const EventsMap::Route<ConfirmBuyHelperPanel> route{
               HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
       }}}};
 
-constexpr Point BOMB_OFFSET{10, -10}; // the spark makes the icon look shifted
+constexpr Point BOMB_OFFSET{10, -10}; // its icon has a spark at one side, so it would not look centred
 
 } // namespace
 

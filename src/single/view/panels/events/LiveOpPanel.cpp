@@ -65,8 +65,8 @@ void LiveOpPanel::createViews()
     createContent(*liveOp(), parts);
 }
 
-/// If the event has no number for this picture, the picture shows no guide. The guide of the world then stands beside
-/// it.
+/// Shows the event's picture for this panel. A picture without a number in `panelArt` shows no guide, so the guide of
+/// the world is added beside it.
 void LiveOpPanel::createPicture(const LiveOpVO& op, const LayoutParts& parts)
 {
     const std::string number = op.panelArt()[_art];

@@ -21,7 +21,7 @@ void LiveOpsEventStartPanel::createChildren()
     if (!setEventOrClose(initObj.as<LiveOpInit>().eventId))
         return;
     _isEventUnavailable = !isAvailable();
-    if (_isEventUnavailable) { // the panel opens again later
+    if (_isEventUnavailable) { // stays invisible, closes after a second and opens again later
         transition = {};
         announceContentReady();
         PopUpManager::current().transparentBackgroundScreen();

@@ -23,8 +23,7 @@ void SharePanel::createChildren()
     createCommonChildren("SharePanel", getText(init.title, {}));
     const LayoutParts parts(*this, "SharePanel");
     parts.text("txtSubtitle", getText(init.subtitle, init.subtitleParam));
-    constexpr Rect SAND_STRETCH_AREA{0, 456, 996,
-                                     216}; // the part of the beach that is stretched, in pixels of its picture
+    constexpr Rect SAND_STRETCH_AREA{0, 456, 996, 216}; // in pixels of the beach's picture
     parts.frame("holder", "chestPanelBg", SAND_STRETCH_AREA);
     const bool hasGate = init.shareType == SHARE_ZONE_UNLOCKED;
     if (hasGate)

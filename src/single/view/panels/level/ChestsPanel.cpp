@@ -206,7 +206,7 @@ void ChestsPanel::onPanelOpened()
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));
 }
 
-// ---- choice of a chest
+// ---- choice of a chest, and payment for it
 
 void ChestsPanel::onUnlock(int index, bool isPaidByAd)
 {
@@ -251,7 +251,7 @@ void ChestsPanel::waitForCurrency(int index, int price)
                             });
 }
 
-// ---- opening of a chest
+// ---- opening of a chest, and the flight of its item into the row below
 
 void ChestsPanel::open(int index, const std::string& item)
 {
@@ -323,7 +323,7 @@ void ChestsPanel::flyItem(PrizeChest& chest)
         later(_items.empty() ? 0 : chestTiming->itemFlightDelay + ITEM_FLIGHT_TIME + 0.5, &ChestsPanel::showClose);
 }
 
-// ---- claim button
+// ---- the claim button, which closes the panel
 
 /// The claim button is grey, and its tooltip tells the player to open a chest first.
 void ChestsPanel::promptForChoice()
@@ -408,7 +408,7 @@ void ChestsPanel::close(std::function<void()> onClose)
     StatsController::current().clearRoundHash();
 }
 
-// ---- doubled coins
+// ---- the button that doubles the won coins if the player watches an ad
 
 void ChestsPanel::createDoubleCoinsButton(const LayoutParts& parts)
 {
@@ -474,7 +474,7 @@ BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
             .target = _continueButton.get()};
 }
 
-// ---- information for developers
+// ---- probabilities of the items, shown to developers
 
 void ChestsPanel::onKeyDown(const KeyEvent& event)
 {

@@ -108,7 +108,7 @@ void LevelEndPanel::createViews(const LevelVO& level)
 /// The beach behind the guide. After a victory, its sky is higher and full of sun rays.
 void LevelEndPanel::createBeach(const LayoutParts& parts)
 {
-    // The parts of the beach that are stretched, in pixels of its picture.
+    // In pixels of the beach's picture.
     constexpr Rect SAND_STRETCH_AREA{0, 456, 996, 216}, SKY_STRETCH_AREA{0, 52, 996, 6};
     constexpr double BEACH_BORDER_WIDTH = 4;
     if (!_isWon)

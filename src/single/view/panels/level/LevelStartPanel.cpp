@@ -36,7 +36,7 @@
 
 namespace {
 
-/// For an example: gives the player the first `amount` items of a level.
+/// Example state for `./play --open`: gives the player the first `amount` items of a level.
 void collectItems(int levelNo, size_t amount)
 {
     for (size_t i = 0; i < amount; ++i)

@@ -55,7 +55,7 @@ std::vector<ChestRewardPanel::Reward> TreasureRewardPanel::rewards() const
     return rewards;
 }
 
-/// The chest on the map that is on the screen. Null if the zone is not on that map.
+/// The chest of this treasure on the world map. Null if no map or the map of another world is shown.
 MapChest* TreasureRewardPanel::mapChest() const
 {
     const Map* map = MapScreen::shownMap();

@@ -31,7 +31,7 @@ struct PlankColors {
     Color top, bottom, gap;
 };
 constexpr PlankColors WALL_COLORS{0x3A2058, 0x74507F, 0x33194C}, FRONT_COLORS{0xB5662A, 0xC9752B, 0x8E4A1C};
-constexpr Rect TABLE_STRETCHED_AREA{300, 186, 144, 60}; // the part of the table's picture that is stretched
+constexpr Rect TABLE_STRETCHED_AREA{300, 186, 144, 60}; // in pixels of the table's picture
 
 const EventsMap::Route<MapMerchantPanel> route{
     OpenPanelEvent::MAP_MERCHANT_PANEL,

@@ -35,7 +35,7 @@ void playSound(const char* sound)
     SoundsManager::current().playSound(sound);
 }
 
-/// For an example: opens the parcel after it has landed.
+/// Example state for `./play --open`: opens the parcel after it has landed.
 void openExampleParcel()
 {
     static struct Finger : Owner {

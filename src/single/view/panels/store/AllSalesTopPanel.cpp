@@ -27,7 +27,8 @@ LayoutParts partsOf(Container& view)
     return LayoutParts(view, LayoutManager::keyForOrientation("PurchasePanel"));
 }
 
-/// Returns "" for "slot" and "refil", which are no units of time.
+/// The duration of the unlimited lives in an offer, such as "2 hours". Returns "" if the offer has lives of another
+/// type ("slot" or "refil").
 std::string livesText(const ProductVO::Award& award)
 {
     const LangManager& texts = LangManager::current();

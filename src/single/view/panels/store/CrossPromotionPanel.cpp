@@ -11,7 +11,7 @@ namespace {
 
 constexpr Color PLACEHOLDER_COLOR = 0xF0DCB2; // shown until the picture is loaded
 
-/// For the examples: games whose pictures are always available.
+/// Example state for `./play --open`: games whose pictures need no network.
 void loadExampleGames()
 {
     CrossPromotionModel::current().readGames(R"({"out_of_lives": [

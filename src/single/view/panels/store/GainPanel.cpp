@@ -34,7 +34,7 @@ void GainPanel::fadeOut()
     tween(*_amountBar, 0.2, {.alpha = 0}).then([this] { close(); });
 }
 
-/// If an offer opens later than this panel, this panel moves above it again.
+/// Keeps this panel on top: if another panel that locks the background opens later, this one moves above it.
 void GainPanel::onPanelOpened(const PanelEvent& event)
 {
     if (!dynamic_cast<const GainPanel*>(event.panel) && event.panel->lockBackground)

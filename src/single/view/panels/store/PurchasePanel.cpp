@@ -103,7 +103,7 @@ void PurchasePanel::offerLives(const Ref<PendingAction>& pendingAction)
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, pendingAction);
 }
 
-// ---- views
+// ---- creation and positions of the store's views
 
 void PurchasePanel::createChildren()
 {
@@ -265,7 +265,7 @@ bool PurchasePanel::isTopmostStore() const
     return PopUpManager::current().getTopPanel<PurchasePanel>() == this;
 }
 
-// ---- ads
+// ---- the button for an ad that brings coins or lives
 
 const char* PurchasePanel::adPlacement() const
 {
@@ -312,7 +312,7 @@ void PurchasePanel::onWatchAd()
                                   }}});
 }
 
-// ---- purchases
+// ---- purchases: packages of coins are paid for with money, lives with coins
 
 void PurchasePanel::onBuyCoins(const ProductEvent& event)
 {
@@ -420,7 +420,7 @@ void PurchasePanel::buyLives(const std::string& id)
         });
 }
 
-// ---- after a purchase
+// ---- after a payment: new offers, and closing the store
 
 /// A store with lives ignores payments in the store above it, which only bring the coins for the lives.
 void PurchasePanel::onPaid(const ProductEvent& event)

@@ -38,10 +38,10 @@ private:
     std::string _requestedProductId;                     // the last package that the player wanted to buy
     double _nextPurchaseAllowedTime = 0;                 // the time of the clock in seconds; earlier taps are ignored
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
-    bool _isBuyingLives = false;                         // for coins, until the server has answered
+    bool _isBuyingLives = false; // true from the tap on a package of lives until the server has answered
     bool _isCloseRequested = false;
 
-    std::string _layout;   // the key of the layout for the present stage
+    std::string _layout;   // the layout key for the stage's current orientation
     Ref<Container> _frame; // only on a wide stage
     Ref<AllSalesTopPanel> _topOffer;
     Ref<Container> _title;

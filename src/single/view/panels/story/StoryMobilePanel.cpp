@@ -32,7 +32,7 @@
 
 namespace {
 
-/// For an example: the player has reached this page.
+/// Example state for `./play --open`: a player who has reached this page.
 void prepareExampleStory(int world, int page)
 {
     LevelsModel::SELECTED_MAP = world;
@@ -47,16 +47,16 @@ const EventsMap::Route<StoryMobilePanel> route{
 // Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
 constexpr double PAGE_FADE_TIME = 0.3, PAGE_SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, TEXT_WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
-constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // only on an upright stage
+constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // visible only on an upright stage
 constexpr double MIN_PAGE_TURN_SWIPE = 100;       // after a shorter swipe, the page slides back
 constexpr double TEXT_BOTTOM_MARGIN = 14;
 constexpr double PICTURE_TEXT_OVERLAP = 25; // how far the picture reaches into the empty margin of the text
-constexpr double FRAME_WIDTH = 17;          // of the frame around a wide stage
+constexpr double FRAME_WIDTH = 17;          // of the frame around the page, which is only shown on a wide stage
 constexpr double MIN_PAPER_WIDTH = 530;     // of the paper for the text beside the picture
 constexpr double MARGIN_FOR_ARROW = 98;     // between the text and the edge of the paper
 constexpr Color PAPER_TOP_COLOR = 0xFFFBF0, PAPER_BOTTOM_COLOR = 0xFFEFD2;
-constexpr double MAX_CROPPED_PICTURE_SHARE =
-    0.03;                                     // the picture is cropped if only such a part of its area would stay empty
+// The picture is cropped if otherwise at most this part of its area would stay empty.
+constexpr double MAX_CROPPED_PICTURE_SHARE = 0.03;
 constexpr double TEXT_MASK_SLANT_WIDTH = 180; // width of the slanted edge that uncovers the text
 
 /// Whether the text has enough room beside the picture. On an almost square stage it is below the picture, as in
@@ -73,8 +73,8 @@ std::string textKey()
            ".txtStory";
 }
 
-/// When the player reaches the last page but one of a world, the last page follows automatically. After this page, the
-/// next one does so, too.
+/// When the player reaches the last page but one of a world, the last page follows automatically. After page 37, the
+/// last one of world 6, the first page of world 7 follows in the same way.
 constexpr int PAGE_TREATED_AS_LAST_BUT_ONE = 37;
 bool isLastButOnePage(int page)
 {

@@ -322,7 +322,8 @@ void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onHighlightTouch);
     DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onMissedTap(); }});
-    // When an offer appears, a quick tap was meant for the game and doesn't close the offer.
+    // Any tap closes an optional step. But a tap in the first moment was probably meant for the board, so it is
+    // ignored.
     constexpr double OFFER_CLOSE_DELAY = 0.7;
     const bool isOffer = TutorialStep::find(_step.id).isOptional;
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
