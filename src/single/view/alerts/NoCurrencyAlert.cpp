@@ -37,7 +37,7 @@ void NoCurrencyAlert::openStore()
     close();
 }
 
-/// Called for the back key and for the "Cancel" button.
+/// The player declines, so what he wanted to buy is forgotten. Called for the back key and for the "Cancel" button.
 void NoCurrencyAlert::closeByBackKey()
 {
     if (const Ref<PendingAction> wish = initObj.as<NoCurrencyInit>().pendingAction)

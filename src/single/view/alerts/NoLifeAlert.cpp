@@ -26,7 +26,7 @@ void NoLifeAlert::createChildren()
     DealsModel::current().getProgressiveSale();
 }
 
-/// Called for the back key and for the "Cancel" button.
+/// The player declines, so the level won't start. Called for the back key and for the "Cancel" button.
 void NoLifeAlert::closeByBackKey()
 {
     if (const Ref<PendingAction> level = initObj.as<NoLifeInit>().pendingAction)

@@ -28,7 +28,7 @@ protected:
     /// Opens the panel that sells lives or energy. When that panel closes, `level` starts the level if the player can
     /// play it by then.
     virtual void offerRefill(const Ref<PendingAction>& level) = 0;
-    /// Called after the player has declined and the alert has closed.
+    /// Called after the player has declined and the alert has closed, for example to open another offer.
     virtual void onCancelled() = 0;
     void closeByBackKey() override;
 

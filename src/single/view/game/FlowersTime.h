@@ -17,7 +17,7 @@ class FlowersTime : public Container {
 public:
     using Range = std::array<double, 2>;                  // minimum and maximum, both included
     inline static Static<Range> FLOWERS_DURATION{{5, 7}}; // the number of waves; one starts each second
-    inline static Static<Range> FLOWERS_AMOUNT{{3, 5}};   // in each wave
+    inline static Static<Range> FLOWERS_AMOUNT{{3, 5}};   // the number of flowers in each wave
     inline static Static<Range> FLOWERS_SCORES{{5, 50}};  // for each flower
     static void readTuning(const Value& data);
 

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double TOOLTIP_DURATION = 2;
-constexpr Point TOOLTIP_OFFSET{0, 60}; // from the finger
+constexpr Point TOOLTIP_OFFSET{0, 60}; // from the finger to the tooltip
 
 } // namespace
 

@@ -52,7 +52,8 @@ public:
     ~Map() override;
     void dispose() override;
 
-    /// Called as soon as the sheet is on the display stage.
+    /// Creates the camera, rewards and so on, places the guide and shows the player's progress. Called as soon as the
+    /// sheet is on the display stage.
     void start(TouchSheet& sheet);
     /// Updates all levels, houses, gates and treasures from the player record. `makeZoom` also moves the camera to
     /// where the player can go on.

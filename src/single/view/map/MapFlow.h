@@ -19,7 +19,7 @@ class MapFlow : public Owner {
 public:
     explicit MapFlow(Map& map);
 
-    /// Called when another world is shown than the last time.
+    /// Called when a different world is shown than the last time. Starts the tutorials that are due there.
     void onWorldChanged();
     /// Starts the tutorial that is due, or shows the arrow. Does this only once after the launch and once in each new
     /// world.

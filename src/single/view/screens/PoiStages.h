@@ -25,10 +25,11 @@ public:
 
     /// Opens the door before the first stage. Until then the closed door covers the screen.
     void openFirstStage();
-    /// Called when the player has cleared a stage and `next` follows.
+    /// Called when the player has cleared a stage. Hides the bars; the door opens again as soon as the board of stage
+    /// `next` is dealt.
     void endStage(const LevelVO& next);
     bool isDoorShown() const { return _door && _door->parent(); }
-    /// Called when the background has changed its position or size.
+    /// Gives the door the position and size of the background. Has to be called whenever these have changed.
     void positionDoor();
 
 private:

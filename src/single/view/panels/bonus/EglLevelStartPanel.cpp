@@ -120,7 +120,7 @@ void EglLevelStartPanel::onPlay()
     EndGameLoopModel::current().run();
 }
 
-/// Called when the player returns to the map without playing.
+/// Called when the player returns to the map without playing. The map then shows what comes next.
 void EglLevelStartPanel::onCloseButton()
 {
     close();

@@ -215,7 +215,7 @@ void LevelStartPanel::close(std::function<void()> onClose)
     Panel::close(std::move(onClose));
 }
 
-/// Called when the player returns to the map without playing.
+/// Called when the player returns to the map without playing. The map then shows what comes next.
 void LevelStartPanel::onCloseButton()
 {
     close();

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* COIN_ICONS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // for each difficulty
+constexpr const char* COIN_ICONS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // for easy, medium and hard
 constexpr double PASSED_CARD_Y = 26, LOCKED_CARD_Y = 14; // the active card stands higher, at 0
 
 } // namespace
