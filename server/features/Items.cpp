@@ -160,7 +160,8 @@ Value addItem(const PlayerCall& call)
         const Treasures paid = openedTreasures(items, call.context);
         if (const PlaceCounts places = addFoundPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
             addAmount(entry, "amount", toAmount(params["amount"]));
-        // earlier versions of the game reported full treasures themselves
+        // the item of full treasures comes from earlier versions of the game, which found out by themselves which are
+        // full
         if (name != FULL_TREASURES_ITEM)
             updateFullTreasures(items, paid, call.context);
     }

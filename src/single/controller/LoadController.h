@@ -43,7 +43,8 @@ public:
     };
     void setStartView(StartView& screen) { _startView = &screen; }
 
-    /// Only this class changes it. Classes that can't include this one read it in `GameSettings`.
+    /// True if the current player record came from the server. Only this class changes the value; classes that can't
+    /// include this one read it in `GameSettings`.
     inline static Static<bool>& IS_ENDPOINT_INITED = GameSettings::IS_ENDPOINT_INITED;
     /// The assets that every screen needs are loaded, including those of alerts.
     inline static Static<bool> ASSETS_LOADED{false};

@@ -21,7 +21,7 @@ public:
         int price = 0;
         std::string currency;
     };
-    /// Whether an ad covers the game.
+    /// Returns whether an ad covers the game. `SetupMap` sets this function, because events can't include the models.
     inline static Static<bool (*)()> IS_AD_OPEN{nullptr};
 
     PendingAction(EventSender& dispatcher, std::function<bool()> isPossible, std::function<void()> action);

@@ -9,7 +9,7 @@ namespace {
 
 using Values = DuplicateController::Values;
 
-/// How many tiles each symbol of this list entry has.
+/// Each symbol that entry `index` of a list counts lies on this many tiles.
 int tilesPerSymbol(size_t index)
 {
     return 2 * (static_cast<int>(index) + 1);
