@@ -33,8 +33,7 @@ struct WorldPlan {
     }();
     static constexpr int WORLD_COUNT = static_cast<int>(ALL_WORLDS.size());
 
-    /// The number of the level's world, from 1. Levels behind the last designed level belong to world `WORLD_COUNT` +
-    /// 1.
+    /// The number of the level's world, from 1. Generated levels after the last designed one get `WORLD_COUNT` + 1.
     static constexpr int worldOf(int level)
     {
         return 1 + static_cast<int>(std::ranges::lower_bound(ALL_WORLDS, level, {}, &World::lastLevel) -

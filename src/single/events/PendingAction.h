@@ -27,7 +27,7 @@ public:
     PendingAction(EventSender& dispatcher, std::function<bool()> isPossible, std::function<void()> action);
 
     Purchase purchase; // empty if the action waits for lives or energy
-    /// Attaches the action to a panel instead of the last one.
+    /// Attaches the action to this panel instead of the one to which it was attached before.
     void attachTo(Panel& panel);
     /// Closes the panel, because the player has enough coins now. Does nothing during an ad: its coins land afterwards,
     /// and then this is called again.

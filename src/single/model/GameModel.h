@@ -66,7 +66,7 @@ public:
     int levelNo() const { return _levelNo; } // for a house, the number of its first stage
     std::string mode = NORMAL_MODE;          // what a victory counts for, see `GameInit`
     bool isPOI() const { return mode == POI_MODE; }
-    /// Includes the current attempt.
+    /// The number of the current attempt among those at the same task of the level, from 1.
     int attempts() const;
     /// Tells how many symbols a deal uses, and on how many tiles each of them lies. Depends on the current task and on
     /// whether the deal is easy.

@@ -12,9 +12,9 @@
 class PredictPairSystem {
 public:
     inline static Static<int> MAX_RESHUFFLE_ATTEMPTS{2}; // swaps in a row that may fail to free a pair
-    /// how often a simulation may return to the last state in which a pair was free
+    /// How often a simulation may return to the last state in which a pair was free.
     inline static Static<int> MAX_RESTORE_ATTEMPTS{6};
-    /// how many games are simulated to find one that gets stuck with the wanted number of tiles left
+    /// How many games are simulated at most to find one that gets stuck with the wanted number of tiles left.
     inline static Static<int> MAX_MAKE_LOSE_ATTEMPTS{6};
 
     /// Reads the three limits from the game data's `CONFIG`. A missing limit becomes 0.

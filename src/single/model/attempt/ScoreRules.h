@@ -22,8 +22,8 @@ public:
 
 private:
     inline static Static<Value> SCORING; // the points of a pair, and the multipliers
-    // Factors for the points of a level that was won before. Factor i counts from `SCORE_MULTIPLIER_WINS[i]` victories
-    // on.
+    // Factors for the points in a level that was won before. From `SCORE_MULTIPLIER_WINS[i]` victories on, factor i
+    // counts.
     inline static Static<std::vector<int>> SCORE_MULTIPLIER_WINS;
     inline static Static<std::vector<double>> SCORE_MULTIPLIERS;
     inline static Static<std::vector<MultiplierVO>> _multipliers;
