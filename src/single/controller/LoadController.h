@@ -65,7 +65,7 @@ private:
     struct RecordRequest {
         int number = 0;
         bool isPlayerWaiting = true;    // the player waits for the answer; false if the game goes on in the meantime
-        std::string playerId;           // the user id; empty if the answer came with a sign-in
+        std::string playerId;           // whose record was requested; empty if the answer came with a sign-in
         bool wasCallQueueEmpty = false; // the call queue was empty, so the answer contains all of the player's progress
         /// The value that `ServiceCaller::serverActivityCount` has when the answer comes, if nothing else was sent in
         /// the meantime. If the real value is higher, the answer may be outdated.

@@ -139,7 +139,7 @@ int DailyBonusModel::gatFlyCoinsCount() const
     return std::max(1, day < counts.size() ? counts[day] : *DAILY_BONUS_NUMBER_OF_COINS_FLY);
 }
 
-/// If a spin is bought before the day of the last one was counted, it gets the reward of the next day, because that
+/// If a spin is bought before the day of the last spin was counted, it gets the reward of the next day, because that
 /// will be the current day when the answer arrives.
 void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError)
 {

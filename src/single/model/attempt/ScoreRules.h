@@ -17,7 +17,7 @@ public:
     /// Returns the factor for the score. `wanted` is the multiplier of the meter in `ScoreMultiplier`; the game data
     /// can assign another factor to it.
     static int multiplier(int wanted);
-    /// The range in which the meter is at this level. Above all ranges the last one counts; nullptr if there are none.
+    /// The range that contains the meter's value `time`, or else the last range; nullptr if there are no ranges.
     static const MultiplierVO* getMultiplier(double time);
 
 private:
