@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t MAX_RECORD_BYTES = 1'000'000; // a request that would make a player's record larger fails
 constexpr size_t MAX_BATCH_ELEMENTS =
-    5000; // calls and the elements of their lists together; larger batches are refused
+    5000; // the calls of a batch and the elements of their lists together; larger batches are refused
 constexpr size_t MAX_NAME_LENGTH = 200;
 constexpr int MAX_STORED_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
 constexpr const char* GUEST_PREFIX = "GUEST";
@@ -66,7 +66,7 @@ bool isValidBatch(const Value& batch)
     return batch.isList() && size <= MAX_BATCH_ELEMENTS && std::ranges::all_of(batch.items(), isValidCall);
 }
 
-/// Returns for each kind of reward the larger amount of both.
+/// Combines two contents of a package: of each kind, such as coins or lives, the player gets the larger amount.
 Value largerAward(const Value& award, const Value& other)
 {
     const auto seconds = [](const Value& one) {
@@ -92,7 +92,7 @@ Value largerAward(const Value& award, const Value& other)
     return award;
 }
 
-/// Login tokens are never stored.
+/// Returns the parameters of a call as they are kept for developers. Login tokens must never be stored.
 std::string writeWithoutToken(const Value& params)
 {
     if (!params.has("token"))
@@ -149,7 +149,8 @@ Value Accounts::readPackage(const std::string& id)
     return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
 }
 
-/// Returns what the package contains now, but not less than what is still promised.
+/// Returns what a buyer of the package gets: its present contents, but not less than its previous contents as long as
+/// those are promised (see `storePackages`).
 Value Accounts::awardToDeliver(const Value& package) const
 {
     const Value award = package["award"].copy(), promise = package["promise"];
@@ -313,7 +314,7 @@ Value Accounts::initGame(const Request& request)
         }
     } else if (!isOpen && login.empty())
         throw RequestError{RequestError::NOT_ALLOWED};
-    // the bonus has been announced, so `mergeGuest` does not announce it again
+    // the player has been told of the bonus for merging a guest, so `mergeGuest` does not announce it again
     if (!login.empty() && record["server"]["hadMergeBonus"].isText()) {
         record["server"].set("hadMergeBonus", true);
         store(user, record);
@@ -328,7 +329,7 @@ Value Accounts::initGame(const Request& request)
     return response;
 }
 
-/// Repeating the call gives the same response, because the first one may have been lost.
+/// The game repeats this call if the response was lost, so a repeated call gets the same response as the first one.
 Value Accounts::mergeGuest(const Request& request)
 {
     const std::string &user = request.user, guest = request.data["guestId"].text();
@@ -346,8 +347,9 @@ Value Accounts::mergeGuest(const Request& request)
                           {"guestCoins", Json::read(guestCoins[0][0]).value_or(Value())}});
 }
 
-/// Returns whether the account got its one bonus for merging this guest, or an earlier one from whom this guest has
-/// continued. Returns false once the game has started with the account, since the bonus was announced then.
+/// An account gets a bonus for merging a guest only once. Returns true if it was given for this guest, or for an
+/// earlier guest whose progress this one has continued (see `continueAsNewGuest`). Returns false once the game has
+/// started with the account, since the bonus was announced then.
 bool Accounts::hasEarnedMergeBonus(std::string guest, const std::string& user)
 {
     const Value bringer = find(user)["server"]["hadMergeBonus"];

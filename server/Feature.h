@@ -125,7 +125,8 @@ void raiseTo(const Value& counts, Key key, int64_t to)
 /// Copies all changes into the record. Members that are records themselves are changed member by member.
 void applyChanges(const Value& record, const Value& changes);
 
-/// Returns the entry with this name. Adds one if it is missing; in a list that is too long the new entry is not stored.
+/// Returns the entry with this name. If there is none, returns a new one, which is only stored if the list is not too
+/// long.
 Value findOrAddEntry(const Value& list, const Value& name);
 
 /// Gives a reward to the player: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600}, "helpers":
@@ -136,9 +137,10 @@ void giveRewardList(const PlayerCall& call, const Value& rewards);
 /// Returns the count with the lives that have grown until `context.earliestCallTime`. Does nothing if the lives were
 /// already counted at a later time.
 LifeCounter withGrownLives(LifeCounter counted, const CallContext& context);
-/// Records the start of an attempt in `state` and returns whether it costs a life. It doesn't if it is reported so late
-/// that the life has grown back before `countedTo`, the time until which the server has already counted the lives. The
-/// lives of several late attempts grow back one after the other, so `state` also stores when the last of them had.
+/// Records the start of an attempt in `state` and returns whether it costs a life. A device without a network reports
+/// attempts late: if the life has already grown back before `countedTo`, the time until which the server has counted
+/// the lives, the attempt costs nothing. The lives of several late attempts grow back one after the other, so `state`
+/// also stores when the last of them had.
 bool chargeAttempt(const Value& state, int64_t countedTo, const CallContext& context);
 /// Returns whether winning the attempt gives back the life that it has cost.
 bool refundAttempt(const Value& state, int64_t countedTo, const CallContext& context);

@@ -19,8 +19,9 @@
 
 namespace {
 
-constexpr size_t MAX_REQUEST_BYTES = 4'000'000;  // after decompression; larger requests are refused
-constexpr int64_t MAX_REPORT_BYTES = 20'000'000; // of all reports together; the oldest are deleted beyond it
+constexpr size_t MAX_REQUEST_BYTES = 4'000'000; // after decompression; larger requests are refused
+// of all stored reports together; if they take more space, the oldest are deleted
+constexpr int64_t MAX_REPORT_BYTES = 20'000'000;
 constexpr size_t MAX_NAME_LENGTH = 200;
 constexpr size_t MAX_PARALLEL_REQUESTS = 8; // per player
 const std::string CONTENT_VERSION = "v15.0";

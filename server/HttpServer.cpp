@@ -209,7 +209,7 @@ bool HttpServer::process_and_close_socket(socket_t socket)
     return true;
 }
 
-/// Closes the oldest idle connection of the address that has the most idle ones.
+/// Makes room for a new connection: closes the oldest idle one of the address that has the most idle connections.
 void HttpServer::closeIdleConnection()
 {
     const std::lock_guard lock(_mutex);

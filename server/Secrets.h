@@ -18,7 +18,7 @@ public:
     bool allowsRequest(const std::string& user, const std::string& secret);
     void allowWithoutSecret(const std::string& user);
 
-    /// Returns random bytes as hexadecimal text.
+    /// `size` is the number of random bytes. The text has two hexadecimal digits for each.
     static std::string randomHex(int size);
 
 private:

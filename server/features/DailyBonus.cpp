@@ -42,7 +42,7 @@ void fillResponse(const PlayerCall& call)
                                                              {"cooldown", wait}}));
 }
 
-/// Returns a random row of the table. The rows' weights decide how likely each is.
+/// Returns a random row. Each row has a weight, which decides how likely it is.
 Value pickRandomRow(const Value& rows)
 {
     int64_t sum = 0;

@@ -5,8 +5,8 @@
 
 namespace {
 
-// When new designed levels are available, the player gets this time for each level that remains in the set. Then the
-// set ends.
+// When new designed levels are available, the set of endless levels ends soon: the player gets this time for each level
+// that remains in it.
 constexpr int64_t SECONDS_PER_LEVEL = 6 * 3600;
 
 void initRecord(const Value& record, const CallContext&)
@@ -30,7 +30,7 @@ Value startLevelSet(const PlayerCall& call)
     return {};
 }
 
-/// Returns the entry of a level: its number, whether it was won, the losses, the narrow losses. Returns none if the
+/// Returns the entry of a level: its number, whether it was won, the losses, the close losses. Returns none if the
 /// number is not valid or no set was started. The set may be over, since the device may have been offline.
 Value levelEntry(const Value& set, const Value& level)
 {
@@ -44,7 +44,7 @@ Value levelEntry(const Value& set, const Value& level)
     return set["history"][place];
 }
 
-/// Calls of earlier versions of the game have no seed, and are taken to be about the present set.
+/// Calls from earlier versions of the game contain no seed, so they are assumed to be about the current set of levels.
 bool isOfAnotherLevelSet(const Value& set, const Value& params)
 {
     return params.has("seed") && params["seed"] != set["seed"];

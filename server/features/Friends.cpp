@@ -25,7 +25,7 @@ Value nameOf(const PlayerCall& call, const std::string& id, const Value& record)
     return person.has("username") ? person["username"] : record["userData"]["username"];
 }
 
-/// Returns whether this is a booster or "life".
+/// Friends can send each other boosters and lives. `name` is the name of a booster or "life".
 bool canBeGift(const CallContext& context, const Value& name)
 {
     return std::ranges::any_of(context.tables["HELPERS"].items(),
@@ -49,7 +49,8 @@ void addGift(const PlayerCall& call, const Value& receiver, const std::string& s
 
 // ---- members of the social network from friends.json
 
-/// Gives a member who has never played on this server a score for each level up to his own.
+/// Members in friends.json may never have played on this server. They get a score for each level up to the one that the
+/// file says they have reached.
 void addSampleScores(const Value& seen, const Value& person)
 {
     const Value numbers = Value::list(), scores = Value::list();

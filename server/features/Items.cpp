@@ -160,7 +160,7 @@ Value addItem(const PlayerCall& call)
         const Treasures paid = openedTreasures(items, call.context);
         if (const PlaceCounts places = addFoundPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
             addAmount(entry, "amount", toAmount(params["amount"]));
-        // earlier versions of the game reported full treasures themselves
+        // earlier versions of the game sent the full treasures as an item, so they need not be calculated then
         if (name != FULL_TREASURES_ITEM)
             updateFullTreasures(items, paid, call.context);
     }

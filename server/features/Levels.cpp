@@ -9,7 +9,7 @@ constexpr int64_t MAX_LEVEL = 100'000, FIRST_HOUSE_LEVEL = 30'000;
 constexpr int64_t LAST_STAGE = 2; // a stage is the number of chests that the player has already won in the level
 constexpr const char* LISTS_BY_LEVEL[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
 constexpr const char* ATTEMPTS_KEY = "difficulty"; // the list with the attempts at each level, for each stage
-// Indices in the entry of a stage.
+// Indices of the numbers that the list `ATTEMPTS_KEY` has for each stage of a level.
 constexpr size_t FAILS_INDEX = 0, CLOSE_FAILS_INDEX = 1, FIRST_TIME_INDEX = 2, LAST_TIME_INDEX = 3, DEAL_MODE_INDEX = 4,
                  SECONDS_INDEX = 5;
 

@@ -168,8 +168,8 @@ Value levelEntry(const Value& event, int64_t step)
     return event["progress"][key];
 }
 
-/// Resets the stage that was not completed when a level of a training event is started again. A stage ends with a level
-/// that has rewards.
+/// Called when a level of a training event is started: removes the victories in the current stage, but not those in
+/// completed stages. A stage ends with a level that has rewards.
 void resetStage(const Value& event)
 {
     int64_t step = static_cast<int64_t>(event["data"]["levels"].size());

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int64_t DAY = 86'400;
 constexpr int64_t MAX_CLOCK_DIFFERENCE = 60; // seconds by which the clocks of server and device may differ
-// Results of an order. The game shows the player a message for the bad ones.
+// Results of an order. For all except `VERIFIED`, the game shows the player a message.
 constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, OTHER_PLAYERS_ORDER = 803;
 
 void initRecord(const Value& record, const CallContext&)
@@ -48,7 +48,7 @@ void fillResponse(const PlayerCall& call)
     call.record.set("products", call.context.tables["SERVER_PRODUCTS"].isRecord()
                                     ? call.context.tables["SERVER_PRODUCTS"]
                                     : Value::record());
-    // orders that have been delivered into this record
+    // tells the game which purchases this record already contains, so that they are not added twice
     call.record.set("orders", serverData["orders"]);
     call.record.set("isBuyer", serverData["isBuyer"]);
     call.record.set("subscription", subscriptionStatus(serverData["subscription"], call.context.callTime));

@@ -19,7 +19,7 @@ struct ScoreEvent {
 
     struct Tasks {
         std::vector<std::string> taskTypes = {}; // the type of the task for each tile that counted
-        bool isFinish = false; // for a tile that went by a single tap, which only counts for `COLLECT_TILES_TASK`
+        bool isFinish = false; // the tile was removed by a single tap, so it only counts for `COLLECT_TILES_TASK`
     };
     /// Tiles were checked for the tasks. `TasksBar` shows the animations of those that counted.
     static constexpr EventType<Tasks> TASKS_UPDATE{"tasksUpdate"};

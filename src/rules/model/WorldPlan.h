@@ -4,14 +4,14 @@
 #include <array>
 #include <iterator>
 
-/// The table of the worlds, with one row for each. The content tools read the same file.
+/// One row for each world. The scripts that create the levels read the same file.
 inline constexpr int WORLD_TABLE[] = {
 #include "model/worlds.csv"
 };
 
 /// Which levels, zones and story pages belong to each of the worlds.
 struct WorldPlan {
-    struct LineCounts { // how many lines the world's guide has for each occasion
+    struct LineCounts { // how many spoken lines the world's guide has for each occasion
         int start, pass, fail, helper;
     };
     struct World {
@@ -33,7 +33,7 @@ struct WorldPlan {
     }();
     static constexpr int WORLD_COUNT = static_cast<int>(ALL_WORLDS.size());
 
-    /// The level's world, from 1. Levels behind the last designed level belong to world `COUNT` + 1.
+    /// The number of the level's world, from 1. Generated levels after the last designed one get `WORLD_COUNT` + 1.
     static constexpr int worldOf(int level)
     {
         return 1 + static_cast<int>(std::ranges::lower_bound(ALL_WORLDS, level, {}, &World::lastLevel) -

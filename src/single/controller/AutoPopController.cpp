@@ -52,7 +52,7 @@ constexpr int FRIENDS_PANELS_MIN_LEVEL = 3;
 constexpr int FIRST_POI_STAGE_WITHOUT_STATISTICS = 30007;
 /// The server may name levels after which an offer is shown. For these offers, such levels are ignored.
 constexpr std::string_view RULES_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
-/// In the player record: the highest level that was won, and the rules that were checked since.
+/// Key in the player record for the highest level that was won, and the rules that were checked since that victory.
 constexpr const char* CHECKS_SINCE_VICTORY_KEY = "lastVictory";
 
 bool hasWonNoLevel()
@@ -166,7 +166,7 @@ void AutoPopController::showAutoPopElements()
 {
     _eventQueue.clear();
     const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
-    // the live event has ended in the meantime
+    // the attempt belongs to the map of a live event that has ended in the meantime, so another map is shown
     if (_gameEnd && (_gameEnd->mode == GameModel::LIVE_OP_MODE) != isEventsMap) {
         clearGameEndData();
         Awards::landAllCoinsAndLives();
@@ -463,7 +463,7 @@ bool AutoPopController::isOfferDue(const std::string& name, const Rule& rule)
     return rule.showAfterMaxLevel != 0 && isLucky();
 }
 
-/// Returns true once for each rule after the player has won a new highest level on this device.
+/// Returns true only for the first check of each rule after the player has won a new highest level on this device.
 bool AutoPopController::isFirstCheckSinceVictory(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();

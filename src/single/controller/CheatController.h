@@ -25,7 +25,7 @@ public:
     bool checkCompletedLevels();
 
 private:
-    std::map<std::string, Value> _itemsToReport; // to be reported to the server
+    std::map<std::string, Value> _itemsToReport; // items that the server has still to be told of
     std::vector<LevelResult> _levels;
     int _storyNo = 0;
 

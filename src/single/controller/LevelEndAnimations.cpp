@@ -85,7 +85,7 @@ void LevelEndAnimations::showPoiWin(const std::string& ending, int levelNo, cons
     playClip(burst, [=, this] { showKeyAnimation(ending, levelNo, then); });
 }
 
-/// The level's clock animates the key and calls `callBack` at the end.
+/// The bar that shows the level's reward, such as a key, plays its last animation and calls `callBack` at the end.
 void LevelEndAnimations::showKeyAnimation(const std::string& ending, int levelNo, const Callback& then)
 {
     _dispatcher.send(GameEvent::SHOW_FINAL_ANIMATION,

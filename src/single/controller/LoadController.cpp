@@ -130,7 +130,9 @@ void LoadController::onServerTimeout()
     if (_state != State::REQUESTING || !_playerRecordRequest.isPlayerWaiting || !isKnown)
         return;
     if (!Context::isRegisteredGuest() && _playerRecordRequest.number == 0)
-        _dispatcher.send(UserEvent::LOGIN_WAIT_CANCELLED); // the login is of a player who is not known on this device
+        // the social network has signed in another player, whose record is not on this device: the game stops waiting
+        // for it
+        _dispatcher.send(UserEvent::LOGIN_WAIT_CANCELLED);
     ++_playerRecordRequest.number;
     onInitEndpointDisk();
 }

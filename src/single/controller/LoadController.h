@@ -43,7 +43,8 @@ public:
     };
     void setStartView(StartView& screen) { _startView = &screen; }
 
-    /// Only this class changes it. Classes that can't include this one read it in `GameSettings`.
+    /// True if the current player record came from the server. Only this class changes the value; classes that can't
+    /// include this one read it in `GameSettings`.
     inline static Static<bool>& IS_ENDPOINT_INITED = GameSettings::IS_ENDPOINT_INITED;
     /// The assets that every screen needs are loaded, including those of alerts.
     inline static Static<bool> ASSETS_LOADED{false};
@@ -64,7 +65,7 @@ private:
     struct RecordRequest {
         int number = 0;
         bool isPlayerWaiting = true;    // the player waits for the answer; false if the game goes on in the meantime
-        std::string playerId;           // the user id; empty if the answer came with a sign-in
+        std::string playerId;           // whose record was requested; empty if the answer came with a sign-in
         bool wasCallQueueEmpty = false; // the call queue was empty, so the answer contains all of the player's progress
         /// The value that `ServiceCaller::serverActivityCount` has when the answer comes, if nothing else was sent in
         /// the meantime. If the real value is higher, the answer may be outdated.

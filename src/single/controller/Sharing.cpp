@@ -50,7 +50,7 @@ void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friend
 
 void Sharing::inviteFriends(std::vector<std::string> friends)
 {
-    sendGifts("", std::move(friends)); // uses the same dialog as gifts
+    sendGifts("", std::move(friends)); // an empty name stands for an invitation, which uses the same dialog
 }
 
 /// Friends who have received a life from elsewhere while this gift was in the queue are left out.

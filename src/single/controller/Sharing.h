@@ -20,7 +20,7 @@ public:
     void sendGifts(const std::string& gift, std::vector<std::string> friends,
                    std::function<void(bool isInSentBatch)> onEnd = {},
                    std::function<bool(const std::string& userId)> canGet = {});
-    /// Invites friends to the game, after the same confirmation.
+    /// Invites friends to the game. As for gifts, the social network's dialog asks the player for confirmation.
     void inviteFriends(std::vector<std::string> friends);
 
     // ---- posts. They need a sign-in; without the permission to publish, the last post waits for it.

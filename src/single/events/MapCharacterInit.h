@@ -12,5 +12,5 @@ struct MapCharacterInit {
     int levelNo = 0;
     bool isCompleted = false;
     std::string animationType = {};
-    std::string callBackType = {}; // when the queue of `AutoPopController` goes on
+    std::string callBackType = {}; // one of the `CALLBACK_…` constants: when the queue of `AutoPopController` goes on
 };

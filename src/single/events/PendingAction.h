@@ -21,13 +21,13 @@ public:
         int price = 0;
         std::string currency;
     };
-    /// Whether an ad covers the game.
+    /// Returns whether an ad covers the game. `SetupMap` sets this function, because events can't include the models.
     inline static Static<bool (*)()> IS_AD_OPEN{nullptr};
 
     PendingAction(EventSender& dispatcher, std::function<bool()> isPossible, std::function<void()> action);
 
     Purchase purchase; // empty if the action waits for lives or energy
-    /// Attaches the action to a panel instead of the last one.
+    /// Attaches the action to this panel instead of the one to which it was attached before.
     void attachTo(Panel& panel);
     /// Closes the panel, because the player has enough coins now. Does nothing during an ad: its coins land afterwards,
     /// and then this is called again.

@@ -19,7 +19,7 @@ struct UserEvent {
     static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
     /// The social network no longer knows the player. Also sent if the player has not chosen to sign out.
     static constexpr EventType<UserEvent> LOGIN_ENDED{"loginEnded"};
-    /// Another player is about to be activated. Sent while the last one's record can still be changed.
+    /// Another player is about to be activated. Sent while the previous player's record can still be changed.
     static constexpr EventType<UserEvent> PLAYER_LEAVES{"playerLeaves"};
     static constexpr EventType<UserEvent> XP_LEVEL_REACHED{"xpLevelReached"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};

@@ -54,7 +54,7 @@ void AdMediationModel::load(const Value& initData)
     _cooldowns.clear();
     for (const AdPlacementVO& placement : _placements)
         _cooldowns[placement.name] = Countdown(placement.cooldown);
-    later(0, &AdMediationModel::notifyChanges); // when the other models have read their parts of the answer
+    later(0, &AdMediationModel::notifyChanges); // after the other models have read their parts of the answer
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
     listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::notifyChanges);
 }

@@ -18,7 +18,7 @@ public:
     static constexpr const char *OUT_OF_LIVES_SLOT = "out_of_lives", *MORE_GAMES_SLOT = "more_games",
                                 *START_GAME_SLOT = "in_game"; // shown on the map as soon as the games are loaded
 
-    /// Shows other games after a level, too.
+    /// Whether `AutoPopController` offers our other games on the map.
     inline static Static<bool> ENABLE_CROSS_PROMOTION{false};
 
     explicit CrossPromotionModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}

@@ -35,7 +35,7 @@ void CustomDataModel::setPoiTime(const Value& source)
         _poiTime[0] = {};
         CallsMap::current().storePoiData(toValue(_poiTime[0]));
     }
-    saveData(); // the game may be started without the server
+    saveData(); // the next start may have to do without the server
 }
 
 PoiTimeVO& CustomDataModel::getPoiTime(int levelId)

@@ -28,7 +28,6 @@ public:
 
     /// Creates an empty record if there is none.
     PoiTimeVO& getPoiTime(int levelId);
-    /// Stores how long the player has needed for a house.
     void updatePoiTime(const PoiTimeVO& poiTime);
     void clearPoiTime() { setPoiTime({}); }
 

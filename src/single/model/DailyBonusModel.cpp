@@ -80,7 +80,7 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
         _isNextDayEarned = _isNextDayEarned && !_freeSpin; // a new free spin means that another day has begun
-        if (!_isNextDayEarned) // otherwise the server has already counted the day that the game still has to count
+        if (!_isNextDayEarned) // otherwise the server is a day ahead, until `tryCompleteDay` counts the earned day
             _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].integer()));
         _freeSpinCooldown = Countdown(sequentialBonus["cooldown"].integer());
         _consecutiveSpinRewards = buildRewards(streakTable);
@@ -139,7 +139,7 @@ int DailyBonusModel::gatFlyCoinsCount() const
     return std::max(1, day < counts.size() ? counts[day] : *DAILY_BONUS_NUMBER_OF_COINS_FLY);
 }
 
-/// If a spin is bought before the day of the last one was counted, it gets the reward of the next day, because that
+/// If a spin is bought before the day of the last spin was counted, it gets the reward of the next day, because that
 /// will be the current day when the answer arrives.
 void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError)
 {

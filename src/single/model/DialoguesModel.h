@@ -30,7 +30,7 @@ public:
 
     // ---- durations in seconds
     double calcDialogueTime(const std::string& text) const;
-    double dialogueTimeout() const; // in seconds, until an idle guide speaks
+    double dialogueTimeout() const; // until an idle guide speaks
 
 private:
     std::map<std::string, std::vector<DialogueVO>, std::less<>> _dialoguesByType;

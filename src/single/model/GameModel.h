@@ -66,7 +66,7 @@ public:
     int levelNo() const { return _levelNo; } // for a house, the number of its first stage
     std::string mode = NORMAL_MODE;          // what a victory counts for, see `GameInit`
     bool isPOI() const { return mode == POI_MODE; }
-    /// Includes the current attempt.
+    /// The number of the current attempt among those at the same task of the level, from 1.
     int attempts() const;
     /// Tells how many symbols a deal uses, and on how many tiles each of them lies. Depends on the current task and on
     /// whether the deal is easy.
@@ -82,8 +82,8 @@ public:
     // ---- tasks
 
     AttemptTasks tasks; // one task in a level, none in a house
-    /// Chooses the task: 0, 1 or 2 for a level with this many opened chests, a random one if all three are open.
-    /// Returns its number. If `openedChests` is negative, it is looked up.
+    /// Chooses the level's task. Its number is the number of opened chests, or random if all three are open. Returns
+    /// the number. If `openedChests` is negative, it is looked up.
     int setTasksForLevel(int levelNo, int openedChests = -1);
     int currentChestsNo() const { return isPOI() ? 0 : _taskNo; } // the number of the current task, from 0
     int itemsCollectedNo() const;
@@ -145,7 +145,7 @@ public:
     // ---- result of the last attempt
 
     struct AttemptResult {
-        int gateUnlockedNo = 0;         // the gate that was opened since; -1 if there is none
+        int gateUnlockedNo = 0;         // the gate that was opened after the attempt; -1 if there is none
         bool allItemsCollected = false; // all chests of the level were open before the attempt
         bool wasLevelPassed = false;    // the level was won before this attempt
         bool wasZonePassed = false;     // all levels and houses of the zone were won before

@@ -102,7 +102,7 @@ public:
     const std::vector<MessageVO>& messages() const { return _messages; }
     int giftsPendingAccept() const;
     bool isGiftAccepted(const std::string& requestId) const;
-    /// In seconds.
+    /// Seconds until the player can accept another gift of this kind.
     int getCooldown(const std::string& gift) const;
     /// The player has the maximum number of boosters or lives of this kind, so no further gift can be accepted.
     bool maxReached(const std::string& gift) const;

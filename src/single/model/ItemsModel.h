@@ -20,7 +20,7 @@ public:
 
     explicit ItemsModel(EventSender& dispatcher);
 
-    /// Creates all items: those in the table, then "item1", "item2" … for all zones.
+    /// Creates all items: those in the game data, then "item1", "item2" … for all zones.
     void loadItems(const Value& rows);
     /// Reads how many of each item the player has. Unknown items are ignored.
     void loadUserItems(const Value& items);

@@ -71,8 +71,8 @@ public:
 
     std::map<std::string, int> getRequiredZoneItems(int zone) const;
     std::vector<int> getPoisByItem(const std::string& item) const;
-    /// The house for which the player's item number `amount` of this kind is needed; 0 if all houses together need
-    /// fewer.
+    /// The player's items of a kind go to the houses in their order. Returns the house that gets item number `amount`,
+    /// or 0 if the houses need fewer.
     int getPoiByNotCollectedItem(const std::string& item, int amount) const;
     /// The first level whose chests contain the item; 1 if there is none.
     int getLevelByItem(const std::string& item) const;

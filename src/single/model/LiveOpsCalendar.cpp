@@ -30,8 +30,8 @@ namespace {
 
 constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR, SECONDS_PER_WEEK = 7 * SECONDS_PER_DAY;
 
-/// Sorts the events by type. The merchant's panel comes last, because the next panel would cover the parcels that fall
-/// onto the map.
+/// The order of the events' panels, by type. The merchant's panel comes last, because the next panel would cover the
+/// parcels that fall onto the map.
 int eventTypeOrder(const LiveOpVO& op)
 {
     return op.isRegular() ? 0 : op.isTraining() ? 1 : 2;

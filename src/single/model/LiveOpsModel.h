@@ -41,7 +41,8 @@ public:
     int passLevelCoins() const;
     /// The player sees level numbers that count from 1 in each stage.
     bool shouldBeLevelNoReset() const;
-    // On the open map, counted within the stage: the level that was tapped last, and the number of levels.
+    // For the current stage of the open map: the number of the level that the player has tapped last, and how many
+    // levels there are.
     inline static Static<int> CURRENT_LEVEL_INDEX{0}, CURRENT_LEVEL_AMOUNT{0};
 
     /// Chooses the designed level and the task. Returns false if there is no next level.

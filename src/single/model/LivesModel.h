@@ -50,7 +50,7 @@ public:
     // ---- levels
 
     /// Opens the start panel of a level. A player without a life is told so, and gets the panel as soon as there is
-    /// one, unless `isThere` returns false by then.
+    /// one, unless `isThere` returns false by then, because the level is no longer offered.
     void openLevelPanel(
         const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0,
         const std::function<bool()>& isThere = [] { return true; });

@@ -59,7 +59,7 @@ public:
     void setIntroWasShown();
     /// Called after the merchant has introduced himself: his parcels fall onto the map.
     void dropParcels();
-    static constexpr double PARCELS_FALL_SECONDS = 2; // seconds until all parcels have landed
+    static constexpr double PARCELS_FALL_SECONDS = 2; // until all parcels have landed
 
     /// The number of the level's parcel, or 0.
     int isLevelHasReward(int level) const;

@@ -47,7 +47,8 @@ const DataReaders::TuningReader tuning{[](const Value& data) {
     ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL = whole("NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL");
 }};
 
-/// The answer's catalogue is stored on the device: after a start without the server, a network may come later.
+/// The answer's catalogue is stored on the device: if a later start does not reach the server, the store can still
+/// open.
 const DataReaders::PlayerReader player{
     DataReaders::PRODUCTS,
     [](const Value& answer) {
@@ -63,7 +64,8 @@ constexpr int IOS_FAILURE_CODE = 7001, ANDROID_FAILURE_CODE = 7002, NOT_CONSUMED
               NO_ANSWER_CODE = 9001;
 constexpr int64_t VERIFIED_STATUS = 800; // the status in the game server's answer
 
-constexpr auto VERIFICATION_TIMEOUT = 8000ms; // for the verification, before the player is told that it takes longer
+// how long the player waits for the verification of a purchase before an alert says that it takes longer
+constexpr auto VERIFICATION_TIMEOUT = 8000ms;
 
 bool isAndroid()
 {
@@ -211,8 +213,8 @@ void ProductsModel::loadMobileProducts()
     Billing::current().requestProducts(ids);
 }
 
-/// Reads the prices in the list. If all prices are known, the list only means that a consumed product can be bought
-/// again.
+/// Stores the prices that the device's store has sent. If all prices were known already, the store has sent its list
+/// because a product was consumed and can be bought again.
 void ProductsModel::onProductsReceived(const Billing::Event& event)
 {
     if (!_productsLoaded || isAnyPriceMissing())

@@ -89,7 +89,7 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
         return false;
     ItemsModel::current().removeItemWithoutServerCall(ItemsModel::CHEST, fullTreasureEntry(zone, chestLevel));
 
-    // This call tells the server about all contents.
+    // This call reports all rewards to the server, so `giveReward` does not report them again.
     const Value rewards = chest->rewards;
     CallsMap::current().openTreasure(fullTreasureEntry(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);

@@ -8,7 +8,7 @@
 #include <span>
 #include <string>
 
-/// What a step of a tutorial needs in addition to its entry in the table: conditions, positions that only views know,
+/// What a step of a tutorial needs in addition to its game data: conditions, positions that only views know,
 /// and actions at its start and end. Steps are registered by their id:
 ///
 ///     static const TutorialStep::Registration steps{{.id = "level2_2_play", .isDue = isPanelOpen, .prepare = …}};

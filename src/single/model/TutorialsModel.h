@@ -70,7 +70,7 @@ public:
 
 private:
     struct CurrentStep {
-        TutorialVO step;                       // a copy, since a sign-in may replace the table meanwhile
+        TutorialVO step;                       // a copy, since a sign-in loads all steps again
         TutorialEvent event;                   // the event that has started the tutorial
         std::vector<BubbleVO> touchAreas = {}; // areas in which touches reach the game
         bool isPanelOpen = false;              // its panel is open; only then the step can be closed

@@ -9,7 +9,7 @@ struct CurrentAttempt {
     /// Modes besides `LevelVO::NORMAL` and `LevelVO::POI`: endless levels and live events.
     static constexpr const char *EGL_MODE = "egl", *LIVE_OP_MODE = "liveOp";
 
-    std::string mode;               // what a victory counts for
+    std::string mode;               // what a victory counts for, see `GameInit`
     int levelNo = 0;                // for a house, the number of its first stage
     int task = 0;                   // the number of the level's task, from 0
     AttemptVO earlierAttempts = {}; // at this task

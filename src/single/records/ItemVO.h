@@ -12,7 +12,7 @@ struct ItemVO {
     std::string info;   // where the player got them, usually level numbers: "12,40,"
     int lastAmount = 0; // how many were added last
 
-    /// The player has got one there. `place` is an entry of `info`, such as the number of a level.
+    /// The player has got this item at `place`, which is an entry of `info`, such as the number of a level.
     bool hasGotIn(const std::string& place) const
     {
         const std::string wanted = place + ",";

@@ -11,7 +11,7 @@
 struct RigAttemptVO {
     std::vector<double> range; // number of the attempt; the first one is 1
     double rigChance = 0;
-    // the row applies if the share of close defeats among the earlier losses is in this range, from 0 to 1
+    // the row applies if the share of close losses among all earlier losses is in this range, from 0 to 1
     std::vector<double> closeChance;
     double easyModeChance = 0;
 

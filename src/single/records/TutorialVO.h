@@ -58,7 +58,7 @@ struct TutorialVO {
     std::string countClicksKey;  // name under which the first taps beside the highlights are reported
     double simpleClickDelay = 0; // seconds until a tap can close the step
 
-    // ---- how positions in the table are converted to the display stage, see `TutorialGeometry`
+    // ---- how the positions in the game data are converted to the display stage, see `TutorialGeometry`
     bool boardBubble = false; // positions are in tiles of the board
     std::string bubbleOrigin; // name of the view from which positions are measured
     Point bubblesOffset;
@@ -67,7 +67,7 @@ struct TutorialVO {
     /// portrait. Otherwise they keep their distance to the left and upper edge.
     std::array<bool, 2> stickToOppositeEdge{};
 
-    /// The step's entry in the table. It is read again whenever the step is shown, because positions in the layout
+    /// The step's entry in the game data. It is read again whenever the step is shown, because positions in the layout
     /// depend on the device's orientation.
     Value tableEntry;
 

@@ -52,7 +52,7 @@ public:
     int cash = 0;
     std::vector<int> chests;         // numbers of the opened chests
     Value ratings = Value::record(); // true for each platform on which the player has rated the game
-    int64_t firstAttempt = 0;        // the first attempt since the newest level was won
+    int64_t firstAttempt = 0;        // server time of the first attempt since the player won a new level
     int64_t lastAttempt = 0;
     int lastPackagePurchased = 0;
     using Levels = std::map<int, LevelResultVO>;

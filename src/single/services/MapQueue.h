@@ -41,7 +41,7 @@ protected:
         std::function<void()> show;
     };
 
-    /// While `isBusy` returns true, the idle queue waits.
+    /// `_idleQueue` shows nothing while `isBusy` returns true.
     MapQueue(EventSender& dispatcher, std::function<bool()> isBusy);
 
     EventSender& _dispatcher;

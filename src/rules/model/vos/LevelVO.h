@@ -64,7 +64,7 @@ struct LevelVO {
     int time = 0;              // not used: `TimeLimits` calculates the time for a house
     double timeMultiplier = 0; // the time for the house, as a multiple of the player's average in earlier houses
     std::vector<RequiredItem> requiredItems;
-    std::map<std::string, int> requiredItemsOffset; // how much of each item earlier houses of the zone need
+    std::map<std::string, int> requiredItemsOffset; // how many of each item earlier houses of the zone need
 
     // ---- offsets on the map from the level's button to the guide ("chr") and the reward ("pr")
     int chrOffsetX = 0, chrOffsetY = 0;

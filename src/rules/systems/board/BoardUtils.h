@@ -47,7 +47,8 @@ public:
     /// Moves all tiles. Golden tiles and tiles with gems only swap positions with each other.
     void reshuffleTiles() override;
     void restoreTasks() override { _tasks.restoreTasks(false); }
-    /// Called once the deal has ended, before the player sees the board.
+    /// Called once the deal has ended, before the player sees the board: counts the tiles, and turns some of them into
+    /// boosters.
     void initComplete();
 
     int removedTiles = 0; // an undo subtracts its tiles
@@ -90,7 +91,7 @@ public:
     /// All tiles that match `tile`, including `tile` itself.
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
     /// Finds free tiles that match, for a hint. Prefers tiles that are not golden and do not match `otherThan`, the
-    /// symbol of the last hint. Returns tiles that go by a single tap only if nothing else can be matched.
+    /// symbol of the last hint. Returns a tile that is removed by a single tap only if nothing else can be matched.
     Tiles findHintTiles(const std::optional<std::string>& otherThan) const;
     static bool canBombRemove(const ITile& tile) { return !tile.isGolden() && !tile.isSingleTapTile(); }
     /// The visible tiles that a bomb can remove.

@@ -9,7 +9,7 @@ namespace {
 
 using Values = DuplicateController::Values;
 
-/// How many tiles each symbol of this list entry has.
+/// Returns on how many tiles each symbol lies that is counted in entry `index` of a list.
 int tilesPerSymbol(size_t index)
 {
     return 2 * (static_cast<int>(index) + 1);

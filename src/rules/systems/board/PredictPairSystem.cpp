@@ -60,7 +60,8 @@ public:
         return (range.empty() ? 0 : range.back()) + (isWon() ? tilesLeft() : 0);
     }
 
-    /// Moves the board's tiles to one of the dead ends that left `from` to `to` tiles. Returns false if there was none.
+    /// Moves the board's tiles to where they lay in a simulated game that got stuck with `from` to `to` tiles left.
+    /// Returns false if no simulated game has ended like that.
     bool restoreDeadEnd(int from, int to)
     {
         std::erase_if(_deadEnds, [&](const DeadEnd& end) { return end.tilesLeft < from || end.tilesLeft > to; });

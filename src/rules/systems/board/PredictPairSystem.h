@@ -12,8 +12,10 @@
 class PredictPairSystem {
 public:
     inline static Static<int> MAX_RESHUFFLE_ATTEMPTS{2}; // swaps in a row that may fail to free a pair
-    inline static Static<int> MAX_RESTORE_ATTEMPTS{6};   // returns to the last state in which a pair was free
-    inline static Static<int> MAX_MAKE_LOSE_ATTEMPTS{6}; // simulations that look for a dead end of the wanted size
+    /// How often a simulation may return to the last state in which a pair was free.
+    inline static Static<int> MAX_RESTORE_ATTEMPTS{6};
+    /// How many games are simulated at most to find one that gets stuck with the wanted number of tiles left.
+    inline static Static<int> MAX_MAKE_LOSE_ATTEMPTS{6};
 
     /// Reads the three limits from the game data's `CONFIG`. A missing limit becomes 0.
     static void initData(const Value& config);
@@ -22,13 +24,13 @@ public:
     /// is dealt again, up to this often.
     static constexpr int MAX_WIN_ATTEMPTS = 50;
 
-    using Pair = std::array<ITile*, 2>; // the second is null for a tile that goes by a single tap
+    using Pair = std::array<ITile*, 2>; // the second is null for a tile that is removed by a single tap
     using MatchSequence = std::vector<Pair>;
 
     struct Prediction {
         MatchSequence way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
-        int closeAttempt = 0;   // a new deal may leave at most this many tiles without a match
+        int closeAttempt = 0;   // a new deal may get stuck with at most this many tiles left
         std::string traceInfo;  // for developers: the simulation's counters and the golden tiles that it moved
     };
 

@@ -30,8 +30,9 @@ public:
     void finishInit(const std::string& type);
     void restoreTasks(bool hasDealEnded);
 
-    /// Counts removed tiles for the tasks: call it with `areMatched` right after the match, and without after the
-    /// tiles' animation. Returns the type of the task for each tile that counted.
+    /// Counts removed tiles for the tasks. Has to be called twice: with `areMatched` right after the match, and without
+    /// it after the tiles' animation, because some tasks count tiles only then. Returns the type of the task for each
+    /// tile that counted.
     std::vector<std::string> checkTasks(const Tiles& tiles, bool areMatched);
     /// Subtracts tiles that an undo has restored.
     void undo(const Tiles& tiles);
@@ -42,14 +43,14 @@ public:
     /// Like `isAllTasksDone`, but false if there are no tasks.
     bool isFinishTasksDone() const { return !_taskControls.empty() && isAllTasksDone(); }
     bool isAllTasksDone() const;
-    /// The golden pair was found, so the level ends after its animation.
+    /// The golden pair was found. The level ends after the animation of its diamonds.
     bool goldenAnimationRun() const { return isTaskComplete(TaskVO::COLLECT_GOLDEN_TASK); }
 
     /// Called when the animation of a counted tile ends. `golden` is the golden tile whose diamond has to fly to the
     /// task's bar, or null.
     using OnShown = std::function<void(const TaskControl& control, ITile* golden)>;
-    /// Plays the animations for the task types that `checkTasks` has returned. `isFinish` is true for a tile that went
-    /// by a single tap, which only counts for `COLLECT_TILES_TASK`.
+    /// Plays the animations for the task types that `checkTasks` has returned. `isFinish` is true for a tile that was
+    /// removed by a single tap, which only counts for `COLLECT_TILES_TASK`.
     void showTasksAnimation(const std::vector<std::string>& types, bool isFinish, const OnShown& onShown);
     bool hasAnimation() const { return _runningAnimationCount > 0; }
     /// Prevents the `BOARD_STABLE` event that follows an animation, because the board has begun to move again.

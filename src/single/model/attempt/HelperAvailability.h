@@ -34,7 +34,7 @@ public:
 
 private:
     std::set<std::string> _helpersInUse;
-    const bool _areFreeTilesShown; // also true without the lamp booster
+    const bool _areFreeTilesShown; // free tiles are marked anyway, so the lamp booster would be useless
 
     static State stateOnBoard(const std::string& helper);
     bool isNeeded(const std::string& helper) const;

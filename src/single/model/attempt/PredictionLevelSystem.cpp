@@ -39,7 +39,8 @@ std::pair<int64_t, int64_t> secondsSinceFirstAndLastAttempt(const AttemptVO& att
     return {now - first, now - (attempt.lastAttemptTime == 0 ? first : attempt.lastAttemptTime)};
 }
 
-/// The chance for this shuffle. Further shuffles have the last chance in the list; without a list it is -1.
+/// Returns the chance that a shuffle leads to a dead end: `chances` has one for the first shuffle, one for the second,
+/// and so on. All further shuffles have the last chance. Without any chances, returns -1.
 double shuffleChance(const std::vector<double>& chances, int shuffleNo)
 {
     return chances.empty() ? -1 : chances[std::min(static_cast<size_t>(shuffleNo), chances.size()) - 1];

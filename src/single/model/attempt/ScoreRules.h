@@ -14,16 +14,16 @@ public:
 
     /// The points for a pair, or for each tile that is left over after a victory, without the multiplier.
     static int points(int levelWins);
-    /// The multiplier that counts for the score. `wanted` is the multiplier of the meter, for which the game data can
-    /// have another one.
+    /// Returns the factor for the score. `wanted` is the multiplier of the meter in `ScoreMultiplier`; the game data
+    /// can assign another factor to it.
     static int multiplier(int wanted);
-    /// The range in which the meter is at this level. Above all ranges the last one counts; nullptr if there are none.
+    /// The range that contains the meter's value `time`, or else the last range; nullptr if there are no ranges.
     static const MultiplierVO* getMultiplier(double time);
 
 private:
     inline static Static<Value> SCORING; // the points of a pair, and the multipliers
-    // Factors for the points of a level that was won before. Each factor counts from the number of victories on that
-    // stands at the same place in `SCORE_MULTIPLIER_WINS`.
+    // Factors for the points in a level that was won before. From `SCORE_MULTIPLIER_WINS[i]` victories on, factor i
+    // counts.
     inline static Static<std::vector<int>> SCORE_MULTIPLIER_WINS;
     inline static Static<std::vector<double>> SCORE_MULTIPLIERS;
     inline static Static<std::vector<MultiplierVO>> _multipliers;
