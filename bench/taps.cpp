@@ -1,5 +1,5 @@
-// Measures the work of a tap that removes a pair from a board of 152 tiles, without drawing. It has to be done before
-// the next frame.
+// Measures the work of a tap that removes a pair from a board of 152 tiles, without drawing. This work has to be done
+// before the next frame.
 #include "Bench.h"
 #include "BoardScene.h"
 #include "view/game/BoardTaps.h"

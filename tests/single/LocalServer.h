@@ -4,9 +4,9 @@
 #include <string>
 #include <thread>
 
-/// An HTTP server on this machine, for tests that decide about its responses. The constructor of a derived class
-/// registers handlers with `http` and calls `open`. Its destructor calls `close`, so that no handler runs when the
-/// members that it uses are gone.
+/// An HTTP server on this machine, for tests that define its responses. The constructor of a derived class registers
+/// handlers with `http` and calls `open`. Its destructor calls `close`, so that no handler runs when the members that
+/// it uses are gone.
 class LocalServer {
 public:
     LocalServer(const LocalServer&) = delete;

@@ -19,8 +19,9 @@ inline bool isMapFree()
            !AutoPopController::current().hasEvents();
 }
 
-/// Returns what the map shows when nothing moves any more. Comes from the start screen if necessary, and continues from
-/// panels that open by themselves, but starts no level. Sets `hasNews` if there were any panels.
+/// Returns what the map shows when nothing moves any more. Before that, opens the map if the start screen is shown, and
+/// does what panels that open by themselves ask for, but starts no level. `hasNews` tells whether there were any
+/// panels.
 inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
 {
     constexpr int QUIET_SECONDS = 4, MAX_SECONDS = 60; // coins begin to fly some seconds after a panel has closed
@@ -47,8 +48,8 @@ inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
     return contents;
 }
 
-/// Returns what is different on the map after `leaveAndReturn`. Panels that open after that may bring something new,
-/// such as the merchant. So the player leaves again then.
+/// Returns what is different on the map after `leaveAndReturn`. If panels have opened meanwhile, the map may have
+/// something new, such as the merchant. Then the player leaves again, and the last two visits are compared.
 inline ScreenContents::List differencesAfter(const std::unique_ptr<GameRun>& run,
                                              const std::function<void()>& leaveAndReturn)
 {

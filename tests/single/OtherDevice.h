@@ -21,7 +21,7 @@ struct OtherDevice {
     {
         reportCall("changeLocale", Value::record({{"locale", locale}}));
     }
-    /// The daily gift of a subscription.
+    /// The player receives the coins that a subscription gives once a day.
     void receiveDailyGift(int coins) const
     {
         reportCall("subscriptionAward", Value::record({{"awards", Value::list({Value::record({{"coins", coins}})})}}));

@@ -22,7 +22,7 @@ inline int currentLives(const Value& record)
 }
 
 /// Lists the numbers of a player record as text, so that tests can compare the server's record with the device's. The
-/// merchant's level is left out, because he can come at any time.
+/// item "merchant_level" is left out, because the merchant can come at any time.
 inline std::string summarize(const Value& record)
 {
     const Value user = record["userData"], profile = record["profile"];

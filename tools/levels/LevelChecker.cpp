@@ -106,7 +106,8 @@ std::unique_ptr<PlainBoard> LevelChecker::deal(const LevelVO::Symbols& symbols, 
     return board;
 }
 
-/// The careful player is included because this player often finds the golden pair earlier than the normal one.
+/// Measures how often and how early the golden pair is found. Also simulates the careful player, who often finds it
+/// earlier than the normal one.
 void LevelChecker::measureGoldRates(Rates& rates)
 {
     std::vector<int> matches;
@@ -129,8 +130,8 @@ void LevelChecker::measureGoldRates(Rates& rates)
     rates.pairsUntilGold = matches.empty() ? 0 : matches[matches.size() / 2];
 }
 
-/// If the level's designer has only marked tiles that are free at the start, the golden pair is meant to be found at
-/// once.
+/// Reports a golden pair that is found too early or too rarely. Does nothing if the level's designer has only marked
+/// pairs that are free at the start: then the golden pair is meant to be found at once.
 void LevelChecker::checkGold(const Rates& rates)
 {
     constexpr int MAX_FREE_AT_START_PERCENT = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // number of games out of 100
@@ -234,7 +235,7 @@ void LevelChecker::checkDeals(int deals)
         PlainBoard board(_level, _level.tilesDuplicate);
         const auto prediction = PredictPairSystem::predictTiles(board, range);
         if (!prediction.isSuccess)
-            continue; // small boards have no dead end of this size
+            continue; // on a small board, the player can't get stuck with so many tiles left
         const bool isGone = board.removePairs(prediction.way);
         const int left = board.grid().countTiles();
         if (!isGone || board.hasNextMatch() || left < range.front() || left > range.back())

@@ -26,8 +26,8 @@ public:
         int pairsUntilGold; // the number of pairs that are usually taken until the golden pair is found
     };
     Rates measure();
-    /// Checks for so many deals that the predicted moves clear the board, and that the game can create dead ends of the
-    /// intended size.
+    /// Deals the board so many times, and checks that the predicted moves clear it. Then checks that the game can deal
+    /// it so that the player gets stuck with the intended number of tiles left.
     void checkDeals(int deals);
 
     const LevelFile& levelFile() const { return _levelFile; }

@@ -6,7 +6,8 @@
 struct LevelFile {
     std::string path;
     std::string name;
-    std::string difficulty = "normal"; // the intended difficulty: "easy", "normal", "hard" or "feast"
+    /// The intended difficulty: "easy", "normal", "hard" or "feast" (the last level of a zone).
+    std::string difficulty = "normal";
 
     explicit LevelFile(int levelNo);
 };

@@ -18,7 +18,7 @@ struct LevelsCommand {
     std::string pictureFile;
     bool isLampOn = false;
     bool playsAttempts = false; // plays whole attempts in the real game instead of the board alone
-    std::string contentFolder;  // the folder of the built content
+    std::string contentFolder;  // where the build has written the game data and the pictures
 
     /// Ends the program if an argument is not valid.
     explicit LevelsCommand(std::span<char*> arguments);

@@ -64,7 +64,7 @@ LevelMonitor::LevelMonitor()
     listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelMonitor::onEnd);
     listen(dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &LevelMonitor::onBuyLives);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelMonitor::onActivateHelper);
-    // a refused booster is returned to the player
+    // a refused booster is returned to the player, so its coins are not lost either
     for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED})
         listen(dispatcher, type, &LevelMonitor::onHelperUsed);
 }

@@ -25,13 +25,13 @@ public:
     void check(double seconds);
     /// Call it after coins were spent outside of a level, so that they are not reported.
     void resetCoins();
-    /// The first fault, or "".
+    /// A description of the first fault that was found, or "".
     const std::string& fault() const { return _fault; }
 
 private:
     const PriceMonitor _priceMonitor;
     std::string _fault;
-    int _attemptEndCount = 0;               // how often the current attempt has ended
+    int _attemptEndCount = 0; // how often the end of the current attempt was reported; more than once is a fault
     std::set<std::string_view> _openAlerts; // alerts that were open at the last check
     double _boardCoveredSeconds = 0;        // 0 while the board takes taps
     int _timeLeftWhenCovered = 0;           // the level's remaining time when the board was covered

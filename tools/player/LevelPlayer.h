@@ -13,10 +13,11 @@ class IMapControl;
 class ITile;
 class Tile;
 
-/// Plays levels of the running game by tapping on what is on the screen. Needs a held clock.
+/// Plays levels of the running game by tapping on what is on the screen. Only works if time stands still between the
+/// calls of `play` (`Clock::isHeld`).
 class LevelPlayer {
 public:
-    /// `play` lets time pass, in seconds.
+    /// The player waits by calling `play`, which has to run the game for so many seconds.
     explicit LevelPlayer(std::function<void(double)> play) : _play(std::move(play)) {}
 
     static GameScreen& gameScreen();

@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr int TEST_POINTS_PER_SIDE = 12; // test points along each side of a map element
+constexpr int TEST_POINTS_PER_SIDE = 12; // a map element or sign is tested at a grid of 12 × 12 points
 
 std::vector<Ref<IMapControl>> findControls(const Map& map)
 {
@@ -163,8 +163,8 @@ void collectCoveringAreas(const DisplayObject& view, const Map& map, std::vector
             collectCoveringAreas(*child, map, found);
 }
 
-/// Returns the guide's outline in his current pose, as rows of pixels relative to his feet. To get it, draws him alone
-/// on white.
+/// Returns the outline of the guide, the bird on the map, in his current pose, as rows of pixels relative to his feet.
+/// To get it, draws him alone on white.
 std::vector<Rect> findGuideOutline(const Map& map)
 {
     constexpr int PIXEL_STEP = 6, MIN_WHITE = 200;
@@ -218,7 +218,8 @@ struct VisibleArea {
     bool isMovable = false;     // its position was chosen by the game so that it covers nothing
 };
 
-/// Collects areas in the order in which they are drawn.
+/// Collects what should not be covered on the map, such as numbers, friends and parcels, in the order in which it is
+/// drawn.
 void collectAreas(const DisplayObject& view, const std::string& owner, const Map& map, std::vector<VisibleArea>& rooms)
 {
     if (!view.isVisible())

@@ -171,7 +171,7 @@ void MapPlayer::followTutorial(const TutorialPanel& hint, LevelPlayer& player)
     const auto step = hint.initObj.as<TutorialInit>().step;
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
         player.tap(*hint.childByName("tutorialMessage"));
-    else if (step.invisibleBubble) // any pair is allowed
+    else if (step.invisibleBubble) // the tutorial lets the player take any pair
         player.takePair();
     else
         for (const BubbleVO& bubble : step.bubbles) {

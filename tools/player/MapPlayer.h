@@ -43,7 +43,7 @@ private:
 
     LevelPlayer _player;
     std::string _log;
-    int _idleSteps = 0; // number of steps without an action
+    int _idleSteps = 0; // steps since the last action; if there are too many, the player gives up
     int _lastStartedLevel = 0;
     std::vector<int> _highlightedLevels; // the next tap goes to one of these levels, which the map has highlighted
 

@@ -15,7 +15,7 @@ public:
     PriceMonitor();
     ~PriceMonitor() override { removeCallbacks(); }
 
-    /// The first fault, or "".
+    /// A description of the first fault that was found, or "".
     const std::string& fault() const { return _fault; }
 
 private:

@@ -24,7 +24,8 @@ bool isTemporary(const DisplayObject& view)
     return dynamic_cast<const NodeToolTip*>(&view) || dynamic_cast<const Dialogue*>(&view);
 }
 
-/// `path` contains the names of the view's parents.
+/// Adds a line for each visible text and button, and for everything grey. `path` contains the names of the view's
+/// parents.
 void collectLines(const DisplayObject& view, std::string path, ScreenContents::List& lines)
 {
     static const std::regex TIME_PATTERN("[0-9]+:[0-9:]+");

@@ -20,8 +20,8 @@ public:
     LevelSample();
 
 protected:
-    /// Deals a level's board, always in the same way. The number of opened chests decides about its task: a golden pair
-    /// with 0, gems with 1, none with 2.
+    /// Deals a level's board, always in the same way. The number of opened chests decides its task: a golden pair with
+    /// 0, gems with 1, none with 2.
     Ref<Board> dealBoard(int levelNo, int openedChests = 0);
     /// Creates a single tile outside of any board.
     static Ref<Tile> tile(const std::string& symbol, ITile::Task task = ITile::Task::NONE);

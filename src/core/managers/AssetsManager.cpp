@@ -60,7 +60,7 @@ std::vector<AssetsManager::Asset> AssetsManager::processAssetsPaths(const std::v
     return assets;
 }
 
-/// Files of types that are never loaded don't count as missing.
+/// Whether the asset's texture, atlas or animation is not in memory. False for all other types of files.
 bool AssetsManager::isMissing(const Asset& asset) const
 {
     if (isPicture(asset.extension))
@@ -177,7 +177,7 @@ void AssetsManager::purgeQueue()
 void AssetsManager::removeAssets(const std::vector<std::string>& paths)
 {
     const std::vector<Asset> assets = processAssetsPaths(paths);
-    for (const Asset& asset : assets) // an asset that is removed before the end of its loading can be loaded again
+    for (const Asset& asset : assets) // otherwise, a removed asset that is still pending could not be loaded again
         if (!isMissing(asset))
             std::erase(_pendingAssets, asset);
     for (const Asset& asset : assets)

@@ -28,7 +28,7 @@ public:
     inline static Static<int> GRAPHICS_REV{0};
     inline static Static<int> DATA_REV{0};
     inline static Static<int> EXPERIMENT_DATA_REV{0};
-    /// Pictures whose address contains this text are not loaded. Empty loads all.
+    /// `loadPhoto` does not load pictures whose address contains this text. If it is "", all are loaded.
     inline static Static<std::string> PROFILE_PICTURE_HOST;
 
     using OnComplete = std::function<void()>;
@@ -43,7 +43,7 @@ public:
     struct Asset {
         std::string name;
         std::string extension;
-        std::string path; // returned by `completePath`
+        std::string path; // the complete path or address, from `completePath`
         bool isAnimationBundle() const { return extension == "zip"; }
         /// Files with the same name are the same asset, even in different folders.
         friend bool operator==(const Asset& a, const Asset& b)

@@ -17,7 +17,7 @@ public:
     explicit LayersManager(Ref<Container> root, int layers = 5, bool isGameMode = false);
 
     void initLayers(int count);
-    /// Adds an empty layer at this position, or replaces the layer with this index.
+    /// Adds an empty layer with this index. If there already is one, the new layer replaces it.
     Ref<Container> addLayer(int index, Point offset = {});
     /// Removes all layers without disposing the objects in them.
     void destroyLayers();

@@ -31,7 +31,7 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
 
 bool MobileStorageManager::writeData()
 {
-    constexpr size_t EXTRA_BUFFER_BYTES = 10'000; // bytes; avoids a second allocation if the data has grown
+    constexpr size_t EXTRA_BUFFER_BYTES = 10'000; // avoids a second allocation if the data has grown
     const std::string bytes = Amf3::write(_data, _lastWrittenSize + EXTRA_BUFFER_BYTES);
     _lastWrittenSize = bytes.size();
     const bool isWritten = !bytes.empty() && Files::current().writableFolder.write(_playersStorageName, bytes);

@@ -20,11 +20,11 @@
 namespace {
 
 constexpr double BACKGROUND_FADE_IN_TIME = 0.2,
-                 BACKGROUND_FADE_OUT_TIME = 0.35;                   // in seconds; the modal background fades in and out
+                 BACKGROUND_FADE_OUT_TIME = 0.35; // in seconds; slower out, since another panel may follow
 constexpr size_t OPEN_DURATION_INDEX = 0, CLOSE_DURATION_INDEX = 1; // indexes of `PanelOptions::durations`
-constexpr double MAX_PANEL_TO_STAGE_RATIO = 0.97; // the largest size of a panel, as a part of the stage's size
+constexpr double MAX_PANEL_TO_STAGE_RATIO = 0.97;                   // larger panels are shrunk
 constexpr double MAX_PANEL_REPLACEMENT_DELAY =
-    0.05; // a panel that opens at most this many seconds after another one has closed counts as its replacement
+    0.05; // seconds; if a panel opens this soon after another one begins to close, the closing sound is not played
 
 double duration(const Panel& panel, size_t index)
 {
@@ -223,7 +223,7 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
         tween(*panel, duration(*panel, CLOSE_DURATION_INDEX), *transition.close).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         playCloseSound(PANEL_CLOSE_SOUND);
-    } else { // plays the opening animation backwards
+    } else { // without a closing animation, the opening one is played backwards
         panel->_openTransition.finish();
         tween(*panel, duration(*panel, OPEN_DURATION_INDEX), *transition.open, Ease::quadIn).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);

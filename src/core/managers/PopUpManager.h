@@ -106,7 +106,7 @@ private:
     double _backgroundDarkness = 0;    // how much both backgrounds together darken what lies below them, from 0 to 1
     double _backgroundFadeInRatio = 1; // the part of `_backgroundDarkness` that `_background` has taken over
     bool _isLandscape = false;         // the orientation for which the panels were created
-    double _lastOpenSoundTime = -1;    // in seconds
+    double _lastOpenSoundTime = -1;    // in seconds; no closing sound is played directly after it
     /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
     std::vector<const DisplayObject*> _backgroundHolders;
 

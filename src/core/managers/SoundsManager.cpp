@@ -101,7 +101,7 @@ bool SoundsManager::addCategory(const std::string& categoryId, const std::vector
     return true;
 }
 
-/// Returns the id itself if it is that of a sound, or the sounds of a category.
+/// Returns the ids of all sounds of a category. If the id is that of a sound, returns only this id.
 std::vector<std::string> SoundsManager::resolveSoundIds(const std::string& id) const
 {
     if (_sounds.contains(id))
@@ -198,7 +198,8 @@ void SoundsManager::updateChannels()
         _timer.stop();
 }
 
-/// Stops a sound at its end. If only a part of the sound is played, it starts again `loops` times; a fade-out goes on.
+/// Ends one repetition of a sound. If only a part of the sound is played and repetitions are left, starts that part
+/// again; a fade-out continues at the present volume.
 void SoundsManager::stopOrRepeat(const std::string& id, GameSound& sound)
 {
     const double volume = sound.channel->volume(), fading = sound.fading;

@@ -58,8 +58,8 @@ public:
     double pauseSound(const std::string& id);
     Ref<SoundChannel> resumeSound(const std::string& id);
     void stopSound(const std::string& id);
-    /// Fades a sound out and stops it. `duration` is in milliseconds; if `targetVolume` is above 0, the fade takes
-    /// longer, since it goes on to silence after this volume.
+    /// Fades a sound out and stops it. The volume falls to `targetVolume` within `duration` milliseconds, and then at
+    /// the same speed to silence.
     void fadeSound(const std::string& id, double targetVolume = 0, double duration = 1000);
     /// Raises the volume of a playing sound to its own volume, within `duration` milliseconds. Ends a fade-out.
     void fadeInSound(const std::string& id, double duration = 1000);
@@ -99,8 +99,8 @@ private:
         double position = 0; // where the sound was paused, in milliseconds
         bool synchronized = false;
         double fading = 0;        // by how much the volume falls in each `TIMER_STEP`; negative if it rises
-        double startTime = NEVER; // when the sound was last started, in seconds
-        DelayedCall delayedStop;  // set by `stopAllMusicExcept`
+        double startTime = NEVER; // in seconds; the sound can't be started again directly after this
+        DelayedCall delayedStop;  // stops the sound some seconds after a call of `stopAllMusicExcept`
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;

@@ -9,7 +9,8 @@
 
 namespace {
 
-/// The field for the contents of opened chests. It has a line for each level: "12:item1,0,undo".
+/// A field of the player's record: the contents of the chests that were opened. It has a line for each level, such as
+/// "12:item1,0,undo": in level 12, the second chest is still closed.
 constexpr const char* CHESTS_FIELD = "chests";
 
 constexpr const char* GENERATED_ID_PREFIX = "GUDID"; // for devices without an id of their own

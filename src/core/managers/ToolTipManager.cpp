@@ -13,7 +13,7 @@
 namespace {
 
 constexpr double PRESS_TO_TOOLTIP_DELAY = 0.15; // seconds before the tooltip's own delay begins
-constexpr double TOOLTIP_RESET_DELAY = 0.01;    // seconds for which `canDo` stays false after the finger was lifted
+constexpr double TOOLTIP_RESET_DELAY = 0.01;    // seconds for which buttons ignore that the finger was lifted
 constexpr double TOOLTIP_TIME_AFTER_TAP = 2.5;  // in seconds
 
 bool isDisabledButton(const DisplayObject& target)
@@ -40,7 +40,7 @@ struct ToolTipManager::Tip : Owner {
     Options options;
     DelayedCall pendingShow;            // shows the tooltip if the finger rests on the target long enough
     DelayedCall pendingHide;            // hides a tooltip that appeared after a tap
-    std::optional<Point> pressPosition; // where the target was pressed; empty if `Button::isPressable` was false
+    std::optional<Point> pressPosition; // where the target was pressed; empty if the press came too soon to count
     bool isFadingOut = false;
 
     using Owner::later;

@@ -34,7 +34,7 @@ public:
     void clearToolTip(DisplayObject& target, bool remove = true);
     void closeAllToolTips();
 
-    /// Moves the tooltip beside a point of the stage.
+    /// Moves the tooltip beside a point of the stage, to the side that `align` names.
     void positionToolTip(DisplayObject& tooltip, std::string_view align, Point place, Point offset) const;
     static void checkScreenBorders(DisplayObject& tooltip);
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Fields in a player's record: by how many seconds the server's clock was ahead of the device's, the last time that the
-// server has sent, the id of the device's boot, and the server's time at that boot in milliseconds.
+// Fields in a player's record: by how many seconds the server's clock was ahead of the device's; the time in the
+// server's last answer; the id of the device's boot; the server's time at that boot, in milliseconds.
 constexpr const char *OFFSET = "offsetTime", *SYNC_TIME = "toldTime", *BOOT_ID = "boot", *BOOT_TIME = "bootTime";
 
 } // namespace

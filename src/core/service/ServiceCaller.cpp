@@ -54,7 +54,7 @@ std::optional<int64_t> ageOfCall(const Value& guessed)
     return (clock.timeSinceBoot() - guessed[TIME_SINCE_BOOT].integer()) / 1000;
 }
 
-/// Replaces the fields from which a call's time can be estimated by its exact time or age.
+/// Sets a call's exact time or age, and removes the fields from which it was estimated.
 void replaceTimeEstimate(const Value& call, const char* key, int64_t time)
 {
     for (const char* guess : {CALL_TIME, DEVICE_TIME, LAST_SERVER_TIME, BOOT_ID, TIME_SINCE_BOOT})

@@ -99,7 +99,7 @@ public:
     std::string secretOf(const std::string& userId) const;
 
     /// Adds a call to the queue and sends the queue. With `postponeCall`, the call waits until the queue is sent for
-    /// another one.
+    /// another reason.
     void postAPI(const std::string& endpoint, const Value& params = {}, bool postponeCall = false);
     /// Adds a call whose answer is needed, even if the call waits in the queue for a long time.
     void postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
@@ -144,8 +144,10 @@ private:
         Lifetime owner;
         OnAnswer onAnswer;
         OnError onError;
-        Value call = {};           // the call whose answer is needed; empty if the caller waits for the whole queue
-        bool wasBatchSent = false; // the caller waits for the whole queue, and a batch has been sent since
+        Value call = {}; // the call whose answer is needed; empty if the caller waits for the whole queue
+        /// Only for callers who wait for the whole queue: a batch has been sent since they began to wait, so its
+        /// failure concerns them.
+        bool wasBatchSent = false;
 
         bool waitsForQueue() const { return call.isNone(); }
         void succeed(const Value& answer) const;
@@ -158,12 +160,12 @@ private:
     ServerClock _clock{_dispatcher};
     std::string _socialNetworkToken;
 
-    std::string _queueUser; // the player whose queue `_queue` is
+    std::string _queueUser; // the player to whom `_queue` belongs
     Value _queue = Value::list();
     State _state = State::IDLE;
     bool _isPaused = false;
-    Value _queueOfSentCalls;       // the queue from which the batch in flight was made
-    std::vector<Value> _sentCalls; // the calls of the batch in flight
+    Value _queueOfSentCalls;       // the queue that contains `_sentCalls`; `_queue` can be another player's by now
+    std::vector<Value> _sentCalls; // removed from their queue when the server has accepted them
     std::string _openBatchId;      // the id of the batch to which new calls belong
     size_t _openBatchCapacity = 0; // how many more calls can be added to that batch
     int _failedBatchCount = 0;     // how many batches have failed since the last success

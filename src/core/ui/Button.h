@@ -99,8 +99,8 @@ public:
     /// Whether a press on the object counts now. It doesn't until the player had time to see the object, which can be a
     /// button or any other.
     static bool isPressable(const DisplayObject& object);
-    /// From when a press on the object counts, in seconds of the clock. Each press that comes too early postpones this,
-    /// since a player who goes on tapping has not looked at the screen.
+    /// The time from which presses on the object count, in seconds (`Clock::seconds`). Each press that comes too early
+    /// postpones it, since a player who goes on tapping has not looked at the screen.
     static double earliestPressTime(const DisplayObject& object);
 
     std::function<void(const TouchEvent&, Button&)> rawTouch; // called first for each touch event, also while disabled
@@ -127,7 +127,7 @@ private:
     /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
     /// them.
     inline static Static<double> _lastTriggerTime{-1};
-    inline static Static<double> _lastEarlyPressTime{0}; // in seconds
+    inline static Static<double> _lastEarlyPressTime{0}; // in seconds; of any press that came too early to count
 
     const Ref<Container> _container;
     Ref<DisplayObject> _background;
@@ -146,7 +146,7 @@ private:
     State _state = UP_STATE;
     std::string _price;
     int _touchId = 0;      // the id of the touch that presses the button
-    double _pressTime = 0; // when the button was last pressed, in seconds
+    double _pressTime = 0; // in seconds; the press does not count if the button has changed since
     bool _isEnabled = true;
     bool _isSelected = false;
 

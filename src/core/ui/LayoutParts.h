@@ -24,10 +24,10 @@ public:
     Ref<Image> image(const std::string& name, const std::string& texture) const;
     /// As large as possible within the rectangle in the layout, or within a part of it if the layout has a `fit`.
     Ref<Image> fittedImage(const std::string& name, const std::string& texture) const;
-    /// The guide of a world: `map`, the number of the world, is appended to both names. The guide of world 1 replaces
-    /// one whose picture is not loaded, and a guide without a layout entry of its own uses that of world 1.
+    /// A picture of the bird that guides the player through a world. `map`, the number of the world, is appended to
+    /// both names. If there is no such picture or layout entry, that of world 1 is used.
     Ref<Image> mascot(const std::string& name, const std::string& texture, int map) const;
-    /// A sunken area behind pictures.
+    /// A sunken area, as background for pictures.
     Ref<NineSlice> frame(const std::string& name, const std::string& texture = "panels/imagesSupport",
                          const Rect& grid = {50, 35, 210, 150}) const;
     /// A group for children side by side. The gap between them is in the layout.

@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr double MAX_DOUBLE_TAP_INTERVAL = 0.3; // the longest time between the two taps, in seconds
-constexpr double MAX_QUICK_PINCH_TIME = 0.4;    // the longest duration of a quick pinch, in seconds
+constexpr double MAX_DOUBLE_TAP_INTERVAL = 0.3; // in seconds
+constexpr double MAX_QUICK_PINCH_TIME = 0.4;    // seconds; a shorter pinch zooms by `QUICK_PINCH_ZOOM_STEPS`
 constexpr double QUICK_PINCH_ZOOM_STEPS = 20;
 /// Two fingers zoom for as long as they move. If they rest between two touch events, only this many seconds count.
 constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;

@@ -180,7 +180,7 @@ struct DisplayUtil::Press {
     enum State { UP, OVER, DOWN };
     State state = UP;
     Point position;
-    double startTime = 0; // when the press began, in seconds
+    double startTime = 0; // in seconds
 
     void setState(State now, DisplayObject* view)
     {

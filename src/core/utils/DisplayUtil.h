@@ -33,7 +33,7 @@ struct DisplayUtil : DeviceUtil {
         double speed = 1;
         int steps = 3;          // how often the object swings or flickers
         bool toUp = false;      // the object is lifted first
-        int repeat = -1;        // how often the whole animation is repeated; only values above 1 count
+        int repeat = -1;        // how often the whole animation is repeated; 1 or less: never
         double repeatDelay = 1; // in seconds
     };
     static Timeline jiggle(DisplayObject& target, const Shake& shake);

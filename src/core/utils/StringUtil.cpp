@@ -64,7 +64,7 @@ Amount parseAmount(std::string_view price)
 
 /// The format of a store's prices, found in one of them, so that other amounts can be written in the same way.
 struct PriceFormat {
-    std::string before, behind; // the texts before and behind the digits
+    std::string before, behind; // what stands before and behind the digits, such as the currency
     std::string separator, decimalPoint;
 
     explicit PriceFormat(std::string_view price)

@@ -70,7 +70,7 @@ struct DeviceKeyboard : Keyboard {
 
 } // namespace
 
-/// Each service may use those above it.
+/// The services in the order in which they are created. Each may use those above it.
 struct Application::Services {
     ProgramRun run;
     Owner owner; // of the application's own debug commands

@@ -77,12 +77,13 @@ public:
     int run();
     void exit(int code = 0);
 
-    /// Lets time pass on a held clock, frame by frame. Before each frame it waits for other threads and for requests to
-    /// local servers, so that tests are repeatable.
+    /// For tests, in which time does not pass by itself (`isClockHeld`): runs the game for so many seconds, frame by
+    /// frame. Before each frame it waits for other threads and for requests to local servers, so that tests are
+    /// repeatable.
     void play(double seconds);
     /// Simulates a slow device: from now on, each frame of `play` takes at least `seconds`.
     void setFrameDuration(double seconds) { _minFrameSeconds = seconds; }
-    /// Draws the window's content and returns it.
+    /// Returns a screenshot. Draws the window's content for it, even if nothing has changed.
     Pixels picture();
 
     // Called when the player returns to the program (`activate`) or leaves it (`deactivate`).
@@ -99,8 +100,8 @@ private:
     bool _isExiting = false;
     int _exitCode = 0;
     uint32_t _lastEventTime = 0;   // the time of the last `readDeviceEvents`, in milliseconds
-    double _minFrameSeconds = 0;   // the minimum duration of a frame with a held clock, in seconds
-    double _secondsSinceFrame = 0; // with a held clock: the time that `play` has passed since the last frame
+    double _minFrameSeconds = 0;   // the minimum duration of a frame in `play`, in seconds
+    double _secondsSinceFrame = 0; // the time that has passed in `play` since the last frame
 
     void runFrame(double seconds);
     void waitForPendingWork();

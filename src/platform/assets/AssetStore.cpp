@@ -259,7 +259,7 @@ void AssetStore::handleUnmatchedFiles()
         return false;
     });
     loadNextFiles();
-    for (const File& file : alone) // last, because a listener may call `purgeQueue`
+    for (const File& file : alone) // reported last, because a listener may call `purgeQueue`
         reportFailure(file, "its picture is missing");
 }
 

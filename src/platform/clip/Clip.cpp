@@ -204,7 +204,7 @@ void Clip::onFrame(const FrameEvent& event)
     }
 }
 
-/// Shows a frame and sends its events. A frame behind the last one means the first.
+/// Shows a frame and sends its events. A number above that of the last frame stands for the first one.
 void Clip::enterFrame(int frame)
 {
     if (frame > _timeline.frameCount)

@@ -73,7 +73,7 @@ private:
     double _position = 1; // the current frame, with the fraction of the time until the next one
     bool _isLooping = true;
     bool _isPlaying = false;
-    bool _areStartEventsPending = false; // the events of the frame at which it started have not been sent yet
+    bool _areStartEventsPending = false; // the clip has started, but the events of its current frame were not sent yet
     bool _hasPlayed = false;
     /// The clock's time at the last start, in seconds. A clip that starts during a frame only advances by the time
     /// since then.

@@ -30,7 +30,7 @@ public:
 private:
     friend class Clip;
 
-    std::unique_ptr<const ClipContent> _content; // without the pages, which are in `_textures`
+    std::unique_ptr<const ClipContent> _content; // without the pixels of its pictures, which are in `_textures`
     std::map<std::string, Ref<Texture>, std::less<>> _textures;
 
     explicit ClipBundle(ClipContent content);

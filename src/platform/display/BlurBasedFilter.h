@@ -34,7 +34,7 @@ private:
     struct Picture {
         Ref<Texture> texture;
         Rect area;
-        double scale = 0; // pixels per unit; the texture has fewer if the blur is wide
+        double scale = 0; // the requested resolution in pixels per unit; with a wide blur, the texture has a lower one
         double blur = 0, strength = 0;
         unsigned context = 0;
     };

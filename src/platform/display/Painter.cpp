@@ -176,7 +176,7 @@ void Painter::beginDrawing(int width, int height)
 void Painter::drawChild(DisplayObject& object)
 {
     if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0)
-        return; // `_mustRedrawDescendants` stays true
+        return; // `_mustRedrawDescendants` stays true until the object is visible and drawn again
     const size_t first = _frame.quadCount;
     const ObjectState& outer = *_objectState;
     const bool mustRedrawAll = outer.mustRedrawAll | object._mustRedrawDescendants | !object._isInLastFrame;
@@ -408,7 +408,9 @@ void Painter::endMask(const std::function<void()>& draw)
 
 void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth)
 {
-    const bool keeps = std::exchange(_isFrameReusable, false); // since `endMask` draws the mask again
+    // `endMask` draws the mask's objects a second time, but an object can only remember one place for its quads. So the
+    // next frame can't copy them.
+    const bool keeps = std::exchange(_isFrameReusable, false);
     _state.stencil = stencil;
     _needsNewCommand = true;
     draw();
@@ -431,7 +433,8 @@ void Painter::drawRect(const Rect& rect)
 
 void Painter::drawContent(DisplayObject& object)
 {
-    object._isChanged = object._mustRedrawDescendants = false; // for masks, which `drawChild` doesn't draw
+    // `drawChild` does this for all other objects, but masks are not drawn by it
+    object._isChanged = object._mustRedrawDescendants = false;
     object.draw(*this);
 }
 

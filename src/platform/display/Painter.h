@@ -115,12 +115,13 @@ private:
 
     Frame _frame, _lastFrame;
     size_t _firstReusedQuad = 0,
-           _reusedQuadsEnd = 0;   // quads of the last frame that have to be copied to the end of this one
-    DrawState _state;             // the state of the next quad
-    bool _needsNewCommand = true; // the next quad needs a new command, or reused quads have to be copied before
+           _reusedQuadsEnd = 0; // quads of the last frame that have to be copied to the end of this one
+    DrawState _state;           // the graphics card's settings for the next quad
+    /// The next quad can't be added to the last command: the state has changed, or reused quads must be copied first.
+    bool _needsNewCommand = true;
     float _clipCenterX = 0, _clipCenterY = 0, _clipHalfWidth = 0,
           _clipHalfHeight = 0;     // centre of the clip rectangle and half of its size
-    bool _isFrameReusable = false; // whether the next frame may reuse quads of this one
+    bool _isFrameReusable = false; // whether the next frame may copy the quads that are being drawn now
     bool _isRedrawForced = true;
     bool _mustCompleteFrame = true;
     unsigned _frameNumber = 0;

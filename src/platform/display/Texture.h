@@ -85,7 +85,7 @@ private:
 
     double _width = 0, _height = 0, _scale = 1;
     Rect _storedArea, _areaInPage;
-    std::array<uint32_t, 4> _packedCoordinates{}; // the packed texture coordinates of `_areaInPage`
+    std::array<uint32_t, 4> _packedCoordinates{}; // the corners of `_areaInPage` in the format of `GpuVertex`
     std::optional<Rect> _nineSliceGrid;
     bool _isSmooth = true;
 

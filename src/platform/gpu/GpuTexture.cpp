@@ -60,7 +60,7 @@ GpuTexture::~GpuTexture()
         return;
     Gpu& gpu = Gpu::current();
     if (gpu._textures.erase(_id) == 0)
-        return; // belonged to a lost graphics context
+        return; // the texture was deleted together with a lost graphics context
     gpu._textureBytes -= memoryInBytes();
     ++gpu._textureChangeCount;
     glDeleteTextures(1, &_glTexture);

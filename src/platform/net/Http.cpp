@@ -191,7 +191,7 @@ struct Http::Request {
     CURL* transfer = curl_easy_init();
     curl_slist* headers = nullptr;
 
-    std::string pendingData; // data that was not passed on yet
+    std::string pendingData; // received data that no callback has got yet
     int64_t reported = 0;
     int64_t receivedBefore = 0; // bytes at the last check of the speed
     HttpResponse answer;

@@ -17,13 +17,14 @@
 /// The callback of each request is called once, in a later frame. A request fails if nothing arrives for 30 seconds,
 /// and a download also if it is very slow. A server call (a request with a body or headers) also fails if it takes more
 /// than 90 seconds. Only http and https are allowed, also for redirects. Server calls only follow redirects to the same
-/// host. With a held clock, responses arrive in the order of their requests, so that tests are repeatable.
+/// host. In tests (`Clock::isHeld`), responses arrive in the order of their requests, so that tests are repeatable.
 class Http : public Current<Http> {
 public:
-    static constexpr int64_t CALL_TIMEOUT_MS = 90'000; // a server call that takes longer fails
+    /// Server calls that take longer fail; downloads don't.
+    static constexpr int64_t CALL_TIMEOUT_MS = 90'000;
 
-    /// `patience` is only used with a held clock, which waits for responses: after so much real time without data it no
-    /// longer waits for a request.
+    /// In tests (`Clock::isHeld`), the game waits for responses. `patience` is the real time without data after which
+    /// it no longer waits for a request.
     explicit Http(std::chrono::milliseconds patience = std::chrono::minutes(1));
     ~Http();
 

@@ -38,7 +38,7 @@ struct Mixer::Output {
     std::array<Voice, 128> voices;
     std::atomic<float> volume = 1;
     Gain gain;
-    uint64_t mixedFrames = 0; // audio frames since the start
+    uint64_t mixedFrames = 0; // since the mixer was created; an audio frame is a pair of samples (left, right)
 
     Output() { gain.reset(1); }
 

@@ -13,7 +13,7 @@ class StreamDecoder;
 struct DecodedSound;
 struct Voice;
 
-/// Mixes all sounds and passes them to the sound device. Without a device, and in tests with a held clock, sounds
+/// Mixes all sounds and passes them to the sound device. Without a device, and in tests (`Clock::isHeld`), sounds
 /// advance silently with the clock, so that their positions are exactly repeatable.
 class Mixer : public Current<Mixer> {
 public:
@@ -41,7 +41,7 @@ private:
     double _volume = 1;
     std::unique_ptr<Output> _output;
     std::vector<Ref<SoundChannel>> _channels;
-    double _firstFrameClockSeconds = 0; // in seconds; audio frames are counted from this time
+    double _firstFrameClockSeconds = 0; // the clock's time at audio frame 0; needed if no sound device plays the frames
     bool _isRecording = false;
     std::vector<float> _recording;
 

@@ -46,7 +46,7 @@ void Resampler::writeFrame(std::vector<float>& out)
 {
     const float* in = _input.data() + 2 * (inputPosition() - FILTER_RADIUS + 1 - _inputStart);
     const float* weights = _filterWeights.data() + _outputEnd % _outputStep * 4 * FILTER_RADIUS;
-    std::array<float, 4> sums{}; // a form that compilers vectorise
+    std::array<float, 4> sums{}; // four sums, so that the compiler can use vector instructions
     for (int i = 0; i < 4 * FILTER_RADIUS; i += 4)
         for (int k = 0; k < 4; ++k)
             sums[k] += weights[i + k] * in[i + k];

@@ -30,7 +30,8 @@ private:
     struct Variant {
         std::string file;
         std::weak_ptr<Decoded> decoded;
-        std::shared_ptr<Decoded> permanentSound; // keeps sounds that were added without a file
+        /// Keeps a sound that was added without a file, since it can't be decoded again.
+        std::shared_ptr<Decoded> permanentSound;
     };
     std::vector<Variant> _variants;
     std::optional<size_t> _lastVariantIndex;

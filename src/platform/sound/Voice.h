@@ -21,7 +21,7 @@ struct Voice {
     const int16_t* samples = nullptr; // played in a loop: a decoded clip, or the ring buffer of a stream
     int channels = 2;                 // a single channel is played on both sides
     size_t length = 0;                // of `samples`, in frames
-    size_t startFrame = 0;            // index of the first frame to play
+    size_t startFrame = 0;            // where in `samples` playing begins, in frames
     uint64_t endedAtMixerFrame = 0;   // in audio frames since the mixer's start
 
     /// Starts to play. `samples` and the other members must be set before `writtenFrames` becomes larger than 0. With

@@ -89,7 +89,8 @@ void blurImage(GlyphImage& image, float blur)
 {
     const std::vector<float> weights = blurWeights(blur);
     const int reach = static_cast<int>(weights.size()) - 1;
-    // Adds whole rows to each other, which compilers vectorise. An empty margin avoids checks at the edges.
+    // Adds whole rows to each other, so that the compiler can use vector instructions. An empty margin avoids checks at
+    // the edges.
     const int width = image.width + 2 * reach;
     const auto line = [width, reach](std::vector<float>& lines, int y) {
         return &lines[static_cast<size_t>(y + reach) * width + reach];

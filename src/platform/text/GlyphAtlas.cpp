@@ -18,7 +18,8 @@ Pixels toPixels(const uint8_t* cover, int width, int height)
     const size_t count = static_cast<size_t>(width) * height;
     Pixels pixels{width, height, std::vector<uint8_t>(count * 4)};
     for (size_t i = 0; i < count; ++i) {
-        const uint32_t pixel = cover[i] * 0x01010101u; // a form that compilers vectorise
+        // copies the opacity to all four bytes at once, so that the compiler can use vector instructions
+        const uint32_t pixel = cover[i] * 0x01010101u;
         std::memcpy(&pixels.rgba[i * 4], &pixel, sizeof pixel);
     }
     return pixels;

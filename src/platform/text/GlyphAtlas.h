@@ -54,7 +54,8 @@ private:
     std::vector<Style> _styles;
     std::unordered_map<GlyphStyle, uint32_t, Hash> _styleIds;
     std::unordered_map<Key, Entry, Hash> _entries;
-    std::array<std::pair<Key, Entry*>, 2048> _recentEntries{}; // a cache in front of `_entries`
+    /// Entries that were used lately, which are found faster here than in `_entries`.
+    std::array<std::pair<Key, Entry*>, 2048> _recentEntries{};
     std::vector<std::shared_ptr<Page>> _pages;
     uint64_t _useCount = 0;
     bool _canPostponeGlyphs = false;

@@ -138,7 +138,7 @@ void TextLayout::balanceLines()
     _lines = std::move(best);
 }
 
-/// Ignores spaces at the end of a line, except of a paragraph's last one.
+/// Adds a line without the spaces at its end. Only the last line of a paragraph keeps them.
 void TextLayout::addLine(size_t first, size_t end, bool isLast)
 {
     while (!isLast && end > first && isSpace(_letters[end - 1].character))

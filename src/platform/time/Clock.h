@@ -28,13 +28,14 @@ public:
 
     bool isHeld() const { return _kind == Kind::HELD; }
 
-    /// Updates the time. The main loop calls it at the start of each frame. Does nothing for a held clock.
+    /// Updates the time. The main loop calls it at the start of each frame. Does nothing if the clock is held.
     void tick();
-    /// Advances a held clock.
+    /// Moves the time forward. Only for a held clock, whose time does not pass by itself.
     void advance(double seconds);
-    /// Sets the device's date for a held clock.
+    /// Sets the device's date, in milliseconds since 1970. Only for a held clock, as tests use it.
     void setUnixTime(int64_t milliseconds);
-    /// Sets the id of the device's start, and how many milliseconds ago that was, for a held clock.
+    /// Simulates a start of the device: sets its id, and how many milliseconds ago it was. Only for a held clock, as
+    /// tests use it.
     void setBootId(const std::string& boot, int64_t sinceBoot);
 
 private:

@@ -11,7 +11,7 @@ constexpr double GLIDE_DISTANCE_PER_SPEED = 12; // the content glides on by the 
 constexpr double GLIDE_SECONDS = 0.45;
 constexpr double SCROLL_PER_WHEEL_STEP = 60;
 constexpr double THUMB_MARGIN = 4;
-constexpr double THUMB_VISIBLE_SECONDS = 0.6; // seconds until the thumb fades out
+constexpr double THUMB_VISIBLE_SECONDS = 0.6; // seconds from the last scrolling until the thumb fades out
 constexpr double MIN_THUMB_LENGTH = 24;
 
 } // namespace

@@ -11,7 +11,7 @@ struct Touch {
     int id = 0;
     Phase phase = Phase::BEGAN;
     Point position;         // on the display stage
-    Point previousPosition; // the position at the previous event
+    Point previousPosition; // at the previous event of this touch
     Point speed;            // stage units in a sixtieth of a second; 0 while the finger rests
     /// When this event happened, in seconds. A slow frame sends several events of a finger, so this can differ from the
     /// time of `Clock`, which stands still within a frame.

@@ -109,7 +109,7 @@ void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& t
                                             .phase = Touch::Phase::HOVER,
                                             .position = report.place,
                                             .previousPosition = report.place});
-        tellAll(touch->path); // the objects that the pointer leaves
+        tellAll(touch->path); // informs the objects that the pointer leaves
         touch->path = objectPathAt(report.place);
         touch->position = report.place;
         return tellAll(touch->path);

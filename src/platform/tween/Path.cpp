@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr size_t SAMPLES_PER_CURVE = 24; // sample points on each part of the curve
+constexpr size_t SAMPLES_PER_CURVE = 24; // points at which the length of each part of the curve is measured
 
 /// Returns a point of a Bezier curve of any degree, by de Casteljau's algorithm.
 Point bezierPoint(const Point* points, size_t count, double t)

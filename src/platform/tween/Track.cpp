@@ -93,7 +93,7 @@ void Track::applyTime()
     apply(alternatesDirection && pass % 2 == 1 ? duration - time : time);
 }
 
-/// The callback may stop the track or replace itself.
+/// Calls one of the track's callbacks, which may stop the track or replace itself.
 void Track::call(std::function<void()>& function)
 {
     if (!function)

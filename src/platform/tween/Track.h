@@ -52,7 +52,7 @@ protected:
     virtual void begin() {}
     virtual void apply(int64_t time) = 0; // from 0 to `duration`
     virtual void onRepeat() {}
-    /// Called at the start: other tracks must no longer change the same numbers.
+    /// Called at the start, so that a tween can stop older ones that change the same numbers.
     virtual void onStarted() {}
     void call(std::function<void()>& function);
 

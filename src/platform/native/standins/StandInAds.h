@@ -8,9 +8,9 @@
 #include <chrono>
 #include <string>
 
-/// Simulated ads: a dark screen on which the developer chooses whether the ad was watched or closed. With a held clock,
-/// and after most of the following commands, an ad ends by itself after two seconds. The commands determine the next
-/// ads:
+/// Simulated ads: a dark screen on which the developer chooses whether the ad was watched or closed. In tests
+/// (`Clock::isHeld`), and after most of the following commands, an ad ends by itself after two seconds. The commands
+/// determine the next ads:
 ///   ad complete  watched to the end
 ///   ad stay      watched to the end, but only dismissed ten seconds later
 ///   ad close     closed by the player before the end

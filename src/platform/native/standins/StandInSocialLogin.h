@@ -49,7 +49,7 @@ public:
             return;
         std::istringstream loginStream(*savedLogin);
         int64_t loginTime = now();
-        loginStream >> _memberId >> loginTime; // earlier versions only stored the member
+        loginStream >> _memberId >> loginTime; // earlier versions stored no time
         signIn(loginTime + SIXTY_DAYS > now() ? now() : loginTime);
         saveLogin();
     }
