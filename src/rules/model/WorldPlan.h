@@ -4,7 +4,7 @@
 #include <array>
 #include <iterator>
 
-/// One row for each world. The scripts that create the levels read the same file.
+/// `worlds.csv` has a row for each world. The scripts that create the levels read this file, too.
 inline constexpr int WORLD_TABLE[] = {
 #include "model/worlds.csv"
 };

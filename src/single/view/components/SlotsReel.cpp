@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double SYMBOL_GAP = 15;
-// One pass of the strip with blurred symbols that is shown while the reel spins.
+// While the reel spins, a strip with blurred symbols moves past again and again, each time for this long.
 constexpr double STRIP_LOOP_SECONDS = 0.35;
 constexpr int MAX_SOUND_REPEATS = 100; // more than any spin needs; the sound is stopped when the reels stop
 

@@ -19,8 +19,8 @@ protected:
 
 private:
     const std::string _outcome; // "win" or "fail", as in the keys of texts and the names of sounds
-    /// One of the constants `GameModel::END_…`, the ways in which an attempt can end. The world's guide speaks the same
-    /// lines as after an attempt that ends in this way.
+    /// The world's guide speaks the same lines as after an attempt that ends in this way: `GameModel::END_SUCCESS` or
+    /// another constant `GameModel::END_…`.
     const std::string _voiceLineKind;
     const std::string _defaultEventSound; // for events without sounds of their own
 };
