@@ -123,6 +123,7 @@ TEST_F(AssetsManagerTest, a_file_can_stand_for_another_picture_in_its_folder)
     for (const auto& [name, text] : useless)
         EXPECT_NE(events.find("e:" + std::string(name) + " "), events.npos) << events;
     EXPECT_EQ(events.back(), 'c');
+    ASSERT_TRUE(assets.hasTexture("again"));
 
     Stage::current().addChild(make<Image>(assets.getTexture("again")));
     const std::vector<uint8_t> before = application.picture().rgba;
