@@ -8,17 +8,11 @@ import { WORLDS, ZONES } from './levels/world.mjs';
 import { missingGroups, relight } from './lights/relight.mjs';
 import { Mistake } from './mistake.mjs';
 
-/// In the order in which the levels of a world show them. Day and morning look most alike, so they never follow each
+/// In the order in which the levels of each world show them. Day and morning look most alike, so they never follow each
 /// other.
-const LIGHTS = ['day', 'evening', 'morning', 'night'];
+export const LIGHTS = ['day', 'evening', 'morning', 'night'];
 
 const MAX_STRETCH = 10; // levels that follow each other in the same light
-
-const filesOf = (art, world) => ['svg', 'json'].map(type => path.join(art, `backgrounds/world${world}.${type}`));
-const readIfExists = file => (fs.existsSync(file) ? fs.readFileSync(file, 'utf8') : '');
-
-/// The lights of a world. Only the morning may be missing in its JSON file.
-export const lightsOf = (art, world) => LIGHTS.filter(light => light !== 'morning' || readIfExists(filesOf(art, world)[1]).includes('"morning"'));
 
 /// The last levels of the stretches of a zone. Since each zone has its own, the light also changes behind its gate.
 function lastLevels({ first, last }) {
@@ -26,20 +20,21 @@ function lastLevels({ first, last }) {
     return Array.from({ length: count }, (_, i) => first - 1 + size / count * (i + 1));
 }
 
-function stretchesOfWorld(art, world) {
-    const lights = lightsOf(art, world), ends = ZONES.filter(zone => zone.map === world).flatMap(lastLevels);
-    const stretches = ends.map((last, i) => ({ world, light: lights[i % lights.length], last }));
+function stretchesOfWorld({ world }) {
+    const ends = ZONES.filter(zone => zone.map === world).flatMap(lastLevels);
+    const stretches = ends.map((last, i) => ({ world, light: LIGHTS[i % LIGHTS.length], last }));
     if (stretches.at(-1).light === 'morning') stretches.at(-1).light = 'night'; // because the next world begins with its day
     return stretches;
 }
 
+const stretches = WORLDS.flatMap(stretchesOfWorld).map((stretch, i) => ({ ...stretch, name: `back${i + 1}.jpg` }));
+const firstWith = ({ world, light }) => stretches.find(other => other.world === world && other.light === light);
+
 /// All stretches of levels that show the same picture: { world, light, last, name, picture }. The game expects pictures
 /// of the names "back1", "back2" … in this order. `picture` is the name of the first one that shows this light.
-export function stretchesOf(art) {
-    const stretches = WORLDS.flatMap(({ world }) => stretchesOfWorld(art, world)).map((stretch, i) => ({ ...stretch, name: `back${i + 1}.jpg` }));
-    const firstWith = ({ world, light }) => stretches.find(other => other.world === world && other.light === light);
-    return stretches.map(stretch => ({ ...stretch, picture: firstWith(stretch).name }));
-}
+export const STRETCHES = stretches.map(stretch => ({ ...stretch, picture: firstWith(stretch).name }));
+
+const filesOf = (art, world) => ['svg', 'json'].map(type => path.join(art, `backgrounds/world${world}.${type}`));
 
 async function readLights(file, definitions) {
     const { SchemaCheck } = await import('./data/schemaCheck.mjs');
@@ -62,7 +57,7 @@ export async function drawLight(world, light, scale, definitions, out) {
 const fileOf = ({ name }) => `assets/graphics/mobile/backgrounds/${name}`;
 
 function pictureStep(definitions, stretch) {
-    const { world, light } = stretch, files = filesOf(definitions.art, world), [drawing, lights] = files.map(readIfExists);
+    const { world, light } = stretch, files = filesOf(definitions.art, world), [drawing, lights] = files.map(file => (fs.existsSync(file) ? fs.readFileSync(file, 'utf8') : ''));
     const things = [...lights.matchAll(/"([\w-]+)"/g), [, 'lampLight']].map(([, id]) => `<use href="#${id}"/>`);
     const { sources, ...inputs } = definitions.stepInputs(drawing + things.join(''));
     const target = fileOf(stretch);
@@ -77,15 +72,15 @@ function pictureStep(definitions, stretch) {
 
 /// Writes the table BACKGROUNDS, and the files of the stretches that repeat a picture: each only names the picture, which
 /// the game's class `AssetStore` then reads.
-function tableStep(stretches) {
-    const TABLE = 'parts/data/BACKGROUNDS.json', repeated = stretches.filter(({ name, picture }) => name !== picture);
+function tableStep() {
+    const TABLE = 'parts/data/BACKGROUNDS.json', repeated = STRETCHES.filter(({ name, picture }) => name !== picture);
     return {
         name: 'table of the level pictures',
         sources: [],
-        settings: stretches,
+        settings: STRETCHES,
         targets: [TABLE, ...repeated.map(fileOf)],
         make: async out => {
-            fs.writeFileSync(path.join(out, TABLE), JSON.stringify(stretches.map(({ last }) => last)));
+            fs.writeFileSync(path.join(out, TABLE), JSON.stringify(STRETCHES.map(({ last }) => last)));
             for (const stretch of repeated) fs.writeFileSync(path.join(out, fileOf(stretch)), `same as ${stretch.picture}`);
         },
     };
@@ -94,6 +89,6 @@ function tableStep(stretches) {
 export function steps(content) {
     const definitions = new Definitions(path.join(content, 'art'));
     if (!fs.existsSync(path.join(content, 'art/backgrounds'))) return [];
-    const stretches = stretchesOf(definitions.art), pictures = stretches.filter(({ name, picture }) => name === picture);
-    return [...pictures.map(stretch => pictureStep(definitions, stretch)), tableStep(stretches)];
+    const pictures = STRETCHES.filter(({ name, picture }) => name === picture);
+    return [...pictures.map(stretch => pictureStep(definitions, stretch)), tableStep()];
 }

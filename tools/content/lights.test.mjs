@@ -6,27 +6,27 @@ import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { Definitions } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
-import { drawLight, lightsOf, stretchesOf } from './lights.mjs';
+import { drawLight, LIGHTS, STRETCHES } from './lights.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), art = path.join(root, 'content/art');
 
 test('the light changes after nine or ten levels and behind each gate', () => {
-    const stretches = stretchesOf(art), assets = path.join(root, 'build/content/assets');
-    stretches.forEach(({ world, light, last }, i) => {
-        const before = stretches[i - 1] ?? { last: 0 };
+    const assets = path.join(root, 'build/content/assets');
+    STRETCHES.forEach(({ world, light, last }, i) => {
+        const before = STRETCHES[i - 1] ?? { last: 0 };
         assert([9, 10].includes(last - before.last), `level ${last}`);
         assert.notEqual(light, before.light);
         assert(light !== 'day' || before.light !== 'morning', `level ${last}`);
         assert(light === 'day' || before.world === world, `world ${world} does not begin with its day`);
     });
-    assert(ZONES.every(zone => stretches.some(({ last }) => last === zone.last)));
-    assert.deepEqual(JSON.parse(fs.readFileSync(path.join(assets, 'mobileData.json'), 'utf8')).BACKGROUNDS, stretches.map(({ last }) => last));
+    assert(ZONES.every(zone => STRETCHES.some(({ last }) => last === zone.last)));
+    assert.deepEqual(JSON.parse(fs.readFileSync(path.join(assets, 'mobileData.json'), 'utf8')).BACKGROUNDS, STRETCHES.map(({ last }) => last));
 
-    for (const { name, picture } of stretches) {
+    for (const { name, picture } of STRETCHES) {
         const content = fs.readFileSync(path.join(assets, 'graphics/mobile/backgrounds', name), 'latin1');
         assert.equal(content.startsWith('same as ') ? content : `same as ${name}`, `same as ${picture}`);
     }
-    assert.equal(new Set(stretches.map(({ picture }) => picture)).size, WORLDS.flatMap(({ world }) => lightsOf(art, world)).length);
+    assert.equal(new Set(STRETCHES.map(({ picture }) => picture)).size, LIGHTS.length * WORLDS.length);
 });
 
 // ---- readability
@@ -66,7 +66,7 @@ const nearlyLowest = values => values.sort((a, b) => a - b)[Math.floor(values.le
 
 test('tiles, their shadows and darkened tiles are as easy to see in each light as by day', async () => {
     const definitions = new Definitions(art), out = path.join(root, 'build/content');
-    const waiting = WORLDS.flatMap(({ world }) => lightsOf(art, world).map(light => ({ world, light }))), pictures = [...waiting];
+    const waiting = WORLDS.flatMap(({ world }) => LIGHTS.map(light => ({ world, light }))), pictures = [...waiting];
     await Promise.all(os.cpus().map(async () => {
         for (let next; (next = waiting.shift());) next.water = waterBehindTiles(await drawLight(next.world, next.light, 0.1, definitions, out));
     }));
