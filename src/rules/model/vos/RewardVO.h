@@ -12,7 +12,7 @@ struct RewardVO {
         int amount = 0;
     };
     int coins = 0;
-    int cash = 0; // only products of the store contain cash
+    int cash = 0; // players get cash only with purchases
     int lives = 0;
     int unlimitedLives = 0; // seconds
     std::vector<Helper> helpers = {};
