@@ -40,8 +40,10 @@ struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
 void addItems(int level, int itemCount)
 {
     const auto& items = LevelsModel::current().getLevel(level)->items;
-    for (int item = 0; item < std::min(itemCount, static_cast<int>(items.size())); ++item)
-        ItemsModel::current().addItem(items[static_cast<size_t>(item)].at(0).text(), 1, std::to_string(level));
+    for (int index = 0; index < std::min(itemCount, static_cast<int>(items.size())); ++index)
+        if (const std::string item = items[static_cast<size_t>(index)].at(0).text();
+            !ItemsModel::current().hasGotForLevel(item, level))
+            ItemsModel::current().addItem(item, 1, std::to_string(level));
 }
 
 /// Describes the state of the game for the message about an attempt that doesn't end.
@@ -89,8 +91,9 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
         run->play(5); // the rewards appear on the map
     }
     const Value serverRecord = storedRecord();
+    EXPECT_EQ(deviceSummary(), summarize(serverRecord)) << "before a restart";
     start();
-    EXPECT_EQ(deviceSummary(), summarize(serverRecord));
+    EXPECT_EQ(deviceSummary(), summarize(serverRecord)) << "after a restart";
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayTest, testing::Range(1u, 9u));
