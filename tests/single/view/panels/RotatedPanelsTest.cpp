@@ -60,8 +60,10 @@ struct RotatedPanelsTest : testing::Test {
 
 } // namespace
 
-TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_in_this_orientation)
+/// Device that is rotated, foldable that is unfolded, upright and held wide, window beside another app.
+TEST_F(RotatedPanelsTest, a_panel_looks_the_same_after_a_change_of_size_as_if_it_opens_in_this_size)
 {
+    constexpr std::pair<int, int> SIZES[] = {{720, 1560}, {1560, 720}, {1560, 1400}, {1400, 1560}, {720, 1560}};
     run.play(6);
     run.loadPanelAssets();
     for (const std::string_view name : EventsMap::panelNames()) {
@@ -70,15 +72,14 @@ TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_i
         // the first example of this panel contains a tooltip
         const bool hasToolTip = name == OpenPanelEvent::EGL_LEVEL_START_PANEL.name;
         const std::string example = hasToolTip ? "oneGift" : EventsMap::examples(name).front().name;
-        const std::string upright = open(name, example);
-        Window::current().resize(1560, 720);
-        run.play(3);
-        const std::string rotated = contentsOfPanel();
-        close();
-        EXPECT_EQ(rotated, open(name, example)) << name;
-        Window::current().resize(720, 1560);
-        run.play(3);
-        EXPECT_EQ(contentsOfPanel(), upright) << name << ", rotated back";
+        open(name, example);
+        for (const auto& [width, height] : SIZES) {
+            Window::current().resize(width, height);
+            run.play(3);
+            const std::string resized = contentsOfPanel();
+            close();
+            EXPECT_EQ(resized, open(name, example)) << name << " in " << width << "x" << height;
+        }
         close();
     }
 }

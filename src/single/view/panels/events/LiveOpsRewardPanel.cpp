@@ -185,11 +185,12 @@ void LiveOpsRewardPanel::onClaim()
     PopUpManager::current().removeBackgroundScreenForced();
 }
 
-void LiveOpsRewardPanel::onOrientationChange()
+void LiveOpsRewardPanel::onResize()
 {
     if (_state == OPENING)
         _state = OPEN;
     createViews();
+    PopUpManager::current().positionPanel(*this);
 }
 
 /// When the player comes back from another app, the chest is closed again.
