@@ -1297,12 +1297,13 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
         const DisplayObject* otherHit = Context::stage().hitTest(map.node(15)->toGlobal({}));
         EXPECT_FALSE(otherHit && otherHit->isInside(map));
     };
-    for (int rotations = 0; rotations < 3; ++rotations) {
-        SCOPED_TRACE(rotations);
+    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+        SCOPED_TRACE(moment);
         expectHighlight();
-        Window::current().resize(Window::current().height(), Window::current().width());
+        DeviceRotation::rotate(moment);
         run->play(3);
     }
+    expectHighlight();
     player.tap(MapScreen::shownMap()->node(12)->toGlobal({}));
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
