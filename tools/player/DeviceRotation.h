@@ -4,7 +4,8 @@
 
 /// Rotates the device by 90 degrees while the game is open or in the background.
 struct DeviceRotation {
-    /// Android reports the new size of the window before the player returns to the game, iOS after that.
+    /// Android reports the new size of the window before the player returns to the game. Other systems may do so after
+    /// that.
     enum Moment { WHILE_OPEN, BEFORE_RETURN, AFTER_RETURN };
     static constexpr Moment MOMENTS[] = {WHILE_OPEN, BEFORE_RETURN, AFTER_RETURN};
 

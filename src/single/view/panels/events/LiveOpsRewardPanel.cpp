@@ -185,6 +185,7 @@ void LiveOpsRewardPanel::onClaim()
     PopUpManager::current().removeBackgroundScreenForced();
 }
 
+/// The position depends on the size of the new content, so it is calculated again.
 void LiveOpsRewardPanel::onResize()
 {
     if (_state == OPENING)
