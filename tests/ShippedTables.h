@@ -5,6 +5,9 @@
 #include <fstream>
 #include <iterator>
 
+/// The built content, as it is delivered with the game.
+constexpr const char* SHIPPED_CONTENT = "build/content";
+
 /// Returns an empty value if there is no such file.
 inline Value readJson(const std::string& path)
 {
@@ -15,5 +18,5 @@ inline Value readJson(const std::string& path)
 /// The game data as it is delivered with the game; empty if the content was not built.
 inline Value shippedTables()
 {
-    return readJson("build/content/assets/mobileData.json");
+    return readJson(std::string(SHIPPED_CONTENT) + "/assets/mobileData.json");
 }

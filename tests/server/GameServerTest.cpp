@@ -566,8 +566,7 @@ TEST_F(GameServerTest, an_event_opens_in_its_week)
     }
 }
 
-/// Uses the real calendar of the built content.
-TEST_F(GameServerTest, two_events_of_different_kinds_open_each_week)
+TEST_F(GameServerTest, two_shipped_events_of_different_kinds_open_each_week)
 {
     const Value shipped = readJson("build/content/assets/serverData.json");
     ASSERT_TRUE(shipped["SERVER_LIVE_OPS"].isList());

@@ -31,7 +31,8 @@
 #include <atomic>
 #include <gtest/gtest.h>
 
-constexpr const char* CONTENT_FOLDER = "build/content";
+/// The built content with the prices, times and rewards of `tables.json`, which `TestContent.cpp` makes.
+constexpr const char* CONTENT_FOLDER = "build/test-content";
 
 /// The test server's clock. It advances together with the game's time, but does not depend on the device's clock, which
 /// a player may change.

@@ -34,8 +34,8 @@ test('a drawn level becomes a row of the table LEVELS', async () => {
     assert.deepEqual(await build({ out, content }), []);
     const lists = { goldDuplicate: [4, 1], suitsDuplicate: [4, 1], tilesDuplicate: [4, 1] };
     const easyLists = { easyGoldDuplicate: [0, 3], easySuitsDuplicate: [0, 3], easyTilesDuplicate: [0, 3] };
-    assert.deepEqual(levelsTable(), [[1, 'normal', [25, 60, 100], {
-        score: 120,
+    assert.deepEqual(levelsTable(), [[1, 'normal', [8, 40, 100], {
+        score: 156,
         items: [['item1', 1], ['item2', 1], ['item3', 1]],
         tasks: [{ type: 'collectGold', amount: 2, params: '0.10.10-0.12.12-|0.12.10-0.10.12-' },
             { type: 'collectGems', amount: 4 }, { type: 'collectTiles' }],

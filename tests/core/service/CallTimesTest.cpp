@@ -3,6 +3,7 @@
 #include "GameServer.h"
 #include "TestFolder.h"
 #include "app/Application.h"
+#include "codec/Json.h"
 #include "managers/MobileStorageManager.h"
 #include "native/DebugCommands.h"
 #include "service/ServiceCaller.h"
@@ -15,7 +16,8 @@ namespace {
 
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, YEAR = 365 * DAY;
 
-// What the player should have at the end of `playOffline`.
+const char* const TABLES = R"({"CONFIG": {"FREE_LIFE_TIME": 1200}, "SERVER_NEW_PLAYER": {"lives": 4, "lifeSlots": 4}})";
+// What the player should have at the end of `playOffline` with these tables.
 constexpr double LIVES = 2, ENERGY = 2.5, FREE_LIVES_LEFT = 50 * MINUTE, MAX_LIVES = 4;
 
 /// A run of the game, reduced to the classes that send calls to the server. The device's clock is `error` seconds
@@ -62,7 +64,10 @@ struct Case {
 
 struct CallTimesTest : testing::Test {
     std::atomic<int64_t> now = 1'700'000'000;
-    GameServer server{{.contentFolder = "build/content", .event = "training", .now = [this] { return now.load(); }}};
+    GameServer server{
+        {.contentFolder = "build/content", .tableChanges = *Json::read(TABLES), .event = "training", .now = [this] {
+             return now.load();
+         }}};
     int playerCount = 0;
 
     void advance(DeviceRun& run, int64_t seconds)

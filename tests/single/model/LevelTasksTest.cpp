@@ -1,7 +1,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/attempt/PredictionLevelSystem.h"
-#include "single/LevelTable.h"
+#include "single/ShippedLevelTable.h"
 #include "systems/board/PlainBoard.h"
 #include "time/Random.h"
 
@@ -11,7 +11,7 @@
 namespace {
 
 /// Tasks that a player has to do on a board, such as collecting gems.
-struct LevelTasks : LevelTable {
+struct LevelTasks : ShippedLevelTable {
     ProgramRun run;
     Random random{1};
 };

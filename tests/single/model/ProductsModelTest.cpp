@@ -2,6 +2,7 @@
 // kinds of purchases.
 #include "model/ProductsModel.h"
 
+#include "ShippedTables.h"
 #include "codec/Json.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -472,8 +473,13 @@ TEST_F(ProductsModelTest, the_featured_offer_depends_on_the_last_purchase)
     }
 }
 
+/// A game with the real prices.
+struct ShippedProductsTest : GameTest {
+    ShippedProductsTest() : GameTest({.contentFolder = SHIPPED_CONTENT, .now = SERVER_OPTIONS.now}) {}
+};
+
 /// A coin pack is labelled as the best value. No offer may be better, whatever the player has bought before.
-TEST_F(ProductsModelTest, no_offer_is_better_than_the_coin_pack_with_the_best_value)
+TEST_F(ShippedProductsTest, no_offer_is_better_than_the_coin_pack_with_the_best_value)
 {
     const std::vector<const ProductVO*> packs = ProductsModel::current().coinsProducts();
     const auto value = [](const ProductVO& product) { return product.award.coins / product.price; };

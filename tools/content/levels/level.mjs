@@ -25,6 +25,12 @@ const LEVEL_KEYS = ['tasks', 'gold', 'items'], HOUSE_KEYS = ['opens', 'needs', '
 /// The time limit of a house with one, two or three stages, as a factor of the time that the player usually needs for a
 /// house. Most of those have one stage.
 export const HOUSE_TIME_FACTORS = [1.6, 2, 2.4];
+/// The percentages of `score` at which the player gets one, two and three stars.
+export const LEVEL_STARS = [8, 40, 100];
+const HOUSE_STARS = [25, 60, 100];
+/// `score` for each tile. Whoever takes a pair every five seconds gets some 30 points. The first levels ask for less, and
+/// so do houses, whose stars are not shown and only give coins.
+export const pointsPerTile = ({ number, house }) => house ? 10 : number <= 7 ? 13 : number <= 15 ? 20 : 27;
 const GRID_SIZE = 24, MAX_WIDTH = 18, MAX_LAYERS = 15; // in half tiles, except for the layers
 const ITEM_COUNT = 3 * ZONES.length;
 
@@ -138,8 +144,8 @@ function setDefaults(level) {
     level.symbols = distributeSymbols(head.symbols, standard, level.dealtCount);
     level.easy = distributeSymbols(head.easy, Math.ceil(sum(level.symbols) * 0.6), level.dealtCount);
     level.without = words(head.without);
-    level.stars = words(head.stars ?? '25 60 100').map(Number);
-    level.score = Number(head.score ?? 10 * count);
+    level.stars = head.stars === undefined ? (house ? HOUSE_STARS : LEVEL_STARS) : words(head.stars).map(Number);
+    level.score = Number(head.score ?? pointsPerTile(level) * count);
     if (house) {
         const { first, last, items } = zone;
         const standardNeeds = items.map(item => `${item} ${house.numberInZone}`).join(', ');
@@ -194,7 +200,7 @@ function checkHeader(level) {
 
     const [one, two, three] = level.stars;
     if (!(0 < one && one < two && two < three && three >= 100))
-        report('stars', 'the three percentages must be in ascending order, and the third 100 or more; write for example 25 60 100');
+        report('stars', 'the three percentages must be in ascending order, and the third 100 or more; write for example 8 40 100');
     // without quick pairs a player gets 10 points for each pair
     else if (!(level.score * one / 100 <= 2.5 * tiles.length))
         report('score', `a slow player may win without a star; write ${Math.floor(250 * tiles.length / one)} or less`);

@@ -5,7 +5,7 @@
 // merchant is included.
 
 import fs from 'fs';
-import { HOUSE_TIME_FACTORS } from '../levels/level.mjs';
+import { HOUSE_TIME_FACTORS, LEVEL_STARS, pointsPerTile } from '../levels/level.mjs';
 import { ZONES as ZONE_LIST } from '../levels/world.mjs';
 
 // `pace`: seconds for each pair; `sessions`: the hours of the day at which the player comes; `minutes`: the length of a
@@ -22,8 +22,9 @@ const PLAYER_KINDS = {
 const DAYS = 180, HOUR = 3600, DAY = 24 * HOUR, SHOWN_DAYS = [1, 7, 30, 90, 180];
 const TIME_BETWEEN_BOARDS = 60; // seconds on the map and in panels
 // the share of a board that is cleared until each goal is reached
-const CLEARED_SHARE = { gold: 0.75, gems: 0.8, tiles: 1 };
+const CLEARED_SHARE = { gold: 0.6, gems: 0.8, tiles: 1 };
 const WIN_CHANCE_AFTER_SHUFFLE = 0.85;
+const CAUGHT_FLOWERS = 0.5; // the share of the falling flowers that players tap after a victory
 
 // ---- tables and boards
 
@@ -61,18 +62,35 @@ function winChance(board, goal, skill, isEasy) {
     return 1 / (1 + Math.exp(-logOdds));
 }
 
-/// The seconds that a player needs for a board, and the seconds that the game learns from it for later time limits: it
-/// ignores long pauses.
+/// The meter for the multiplier of the score, see `ScoreMultiplier.h`.
+const METER = tables.MULTIPLIERS.data.map(([multiplier, , gain], i, rows) =>
+    ({ multiplier, gain, end: rows.slice(0, i + 1).reduce((sum, [, seconds]) => sum + seconds, 0) }));
+const rangeOfMeter = value => METER.find(({ end }) => value < end) ?? METER.at(-1);
+const mean = ([from, to]) => (from + to) / 2;
+const FLOWER_POINTS = CAUGHT_FLOWERS * mean(tables.FLOWERS_DURATION) * mean(tables.FLOWERS_AMOUNT) * mean(tables.FLOWERS_SCORES);
+
+/// The seconds that a player needs for a board, the seconds that the game learns from it for later time limits (it
+/// ignores long pauses), and the points. After a victory the remaining tiles give points, too.
 function simulateTime(tiles, share, pace) {
-    const pairs = Math.max(1, Math.round(tiles / 2 * share));
-    let needed = 0, learnt = 0;
+    const pairs = Math.max(1, Math.round(tiles / 2 * share)), { makePair } = tables.SCORING;
+    let needed = 0, learnt = 0, points = 0, meter = 0;
     for (let i = 0; i < pairs; ++i) {
         const noise = 2 * (Math.random() + Math.random() + Math.random() - 1.5);
         const pause = Math.max(0.8, pace * Math.exp(0.6 * noise - 0.18));
         needed += pause;
         learnt += Math.min(pause, CONFIG.MAX_TIME_BETWEEN_MATCH);
+        meter = Math.max(0, meter - pause);
+        points += makePair * rangeOfMeter(meter).multiplier;
+        meter = Math.min(meter + rangeOfMeter(meter).gain, METER.at(-1).end);
     }
-    return { needed, learnt: learnt * tiles / (2 * pairs) };
+    points += makePair * rangeOfMeter(meter).multiplier * Math.max(0, tiles - 2 * pairs);
+    return { needed, learnt: learnt * tiles / (2 * pairs), points };
+}
+/// A victory always has at least one star.
+function starsFor(number, points) {
+    const wholeScore = pointsPerTile({ number }) * BOARDS.get(number).tiles;
+    const all = points + (number >= CONFIG.MIN_FLOWER_TIME_LEVEL ? FLOWER_POINTS : 0);
+    return Math.max(1, LEVEL_STARS.filter(percent => all >= percent * wholeScore / 100).length);
 }
 const inSteps = seconds => 15 * Math.round(seconds / 15);
 
@@ -81,17 +99,19 @@ const inSteps = seconds => 15 * Math.round(seconds / 15);
 function simulatePlayer(kind) {
     const player = { ...PLAYER_KINDS[kind], coins: NEW_PLAYER.coins, lives: NEW_PLAYER.lives, level: 0, stock: {} };
     const stats = {
-        levels: [], coins: [], worlds: [], gates: [], firstCoinsMissing: Infinity, earned: 0, spent: 0, used: 0, bought: 0, watched: 0, chests: 0, houses: 0,
+        levels: [], coins: [], lives: [], stock: player.stock, stars: [], worlds: [], gates: [], firstCoinsMissing: Infinity, earned: 0, spent: 0, used: 0, bought: 0, watched: 0, chests: 0, houses: 0,
         sessions: 0, waits: 0, attempts: 0, losses: 0, lostInARow: 0, firstTry: 0, timed: 0, clocksUsed: 0,
     };
-    const itemsFound = new Map(), lastAttempts = new Map(), watched = {}, houseTimes = [];
+    const itemsFound = new Map(), starsWon = new Map(), lastAttempts = new Map(), watched = {}, houseTimes = [];
     let now = 0, unlimitedUntil = 0, nextSpinAt = 0, spins = 0, zone = 0, house = 0, losses = 0, merchant;
 
     const earn = coins => { player.coins += coins; stats.earned += coins; };
     const give = ({ coins = 0, lives, helpers = [] }) => {
         earn(coins);
         if (lives) unlimitedUntil = Math.max(unlimitedUntil, now) + lives.amount;
-        for (const { helper, name = helper, amount } of helpers) player.stock[name] = (player.stock[name] ?? 0) + amount;
+        for (const { helper, name = helper, amount } of helpers)
+            if (name === 'life') player.lives += amount;
+            else player.stock[name] = (player.stock[name] ?? 0) + amount;
     };
     const isOffered = name => {
         const { minLevel = 0, maxCoins = Infinity } = ADS[name] ?? { minLevel: Infinity };
@@ -147,13 +167,13 @@ function simulatePlayer(kind) {
         const time = simulateTime(tiles, CLEARED_SHARE[goal], goal === 'gold' && player.paceForGold || player.pace), isFree = unlimitedUntil > now;
         const won = numbers.every(one => clears(one, goal, isEasy)) && (!limit || isInTime(time.needed, limit));
         now += time.needed + TIME_BETWEEN_BOARDS;
-        if (!won && !isFree) --player.lives;
+        if (won === isFree) player.lives += won ? 1 : -1; // a victory gives a life back, even if the attempt cost none
         losses = won ? 0 : losses + 1;
         ++stats.attempts;
         stats.losses += !won;
         stats.lostInARow = Math.max(stats.lostInARow, losses);
         lastAttempts.set(number + goal, { losses: won ? 0 : last.losses + 1, at: now, learnt: time.learnt });
-        return won && { atOnce: last.losses === 0, left: Math.max(0, (limit || 0) - time.needed), learnt: time.learnt };
+        return won && { atOnce: last.losses === 0, left: Math.max(0, (limit || 0) - time.needed), learnt: time.learnt, points: time.points };
     };
 
     const itemsFoundIn = ({ first, size }) => Array.from({ length: size }, (_, i) => itemsFound.get(first + i) ?? 0).reduce((a, b) => a + b, 0);
@@ -180,9 +200,14 @@ function simulatePlayer(kind) {
             findItem(number);
             lastAttempts.set(`${number}gems`, { losses: 0, at: now, learnt: win.learnt });
         }
+        const stars = starsFor(number, win.points), newStars = stars - (starsWon.get(number) ?? 0);
+        if (newStars > 0) {
+            earn(CONFIG.STARS_PRIZE[newStars - 1]);
+            starsWon.set(number, stars);
+        }
         if (!isNew) return;
         player.level = number;
-        earn(CONFIG.STARS_PRIZE[player.skill === 'careless' ? 1 : 2]);
+        stats.stars.push(stars);
         if (number <= 10) stats.firstTry += win.atOnce;
         if (LAST_LEVELS.includes(number)) stats.worlds.push(now / DAY);
         const parcel = now < merchant?.until && MERCHANT.levels[number - merchant.level - 1]?.rewards;
@@ -246,7 +271,7 @@ function simulatePlayer(kind) {
                 restoreLives(now - before);
             }
         }
-        if (SHOWN_DAYS.includes(day + 1)) { stats.levels.push(player.level); stats.coins.push(player.coins); }
+        if (SHOWN_DAYS.includes(day + 1)) { stats.levels.push(player.level); stats.coins.push(player.coins); stats.lives.push(Math.floor(player.lives)); }
     }
     return stats;
 }
@@ -258,6 +283,7 @@ const all = kinds.map(kind => Array.from({ length: +number }, () => simulatePlay
 const median = list => list.sort((a, b) => a - b)[Math.floor(list.length / 2)];
 const medians = (one, count) => players => Array.from({ length: count }, (_, i) => median(players.map(player => one(player, i)))).filter(isFinite).map(Math.round).join(', ');
 const share = (one, of) => players => `${(100 * players.reduce((sum, p) => sum + one(p), 0) / players.reduce((sum, p) => sum + of(p), 0)).toFixed(1)} %`;
+const STOCKED_BOOSTERS = ['magnifyingGlass', 'lamp', 'bomb', 'shuffle', 'undo'];
 const perDay = one => players => (players.reduce((sum, p) => sum + one(p), 0) / players.length / DAYS).toFixed(1);
 const rows = {
     [`levels after ${SHOWN_DAYS.join(', ')} days`]: medians((p, i) => p.levels[i], SHOWN_DAYS.length),
@@ -268,6 +294,9 @@ const rows = {
     'most attempts lost in a row': players => median(players.map(p => p.lostInARow)),
     'sessions that end because no life is left': share(p => p.waits, p => p.sessions),
     [`coins after ${SHOWN_DAYS.join(', ')} days`]: medians((p, i) => p.coins[i], SHOWN_DAYS.length),
+    [`lives after ${SHOWN_DAYS.join(', ')} days`]: medians((p, i) => p.lives[i], SHOWN_DAYS.length),
+    'magnifiers, lamps, bombs, shuffles and undos left at the end': medians((p, i) => p.stock[STOCKED_BOOSTERS[i]] ?? 0, STOCKED_BOOSTERS.length),
+    'three stars at the first victory': share(p => p.stars.filter(stars => stars === 3).length, p => p.stars.length),
     'coins earned a day': perDay(p => p.earned),
     'coins spent a day': perDay(p => p.spent),
     'day on which coins are missing for the first time': players => Math.ceil(median(players.map(p => p.firstCoinsMissing))),

@@ -1,10 +1,10 @@
-#include "single/LevelTable.h"
+#include "single/ShippedLevelTable.h"
 
 #include <algorithm>
 
 namespace {
 
-TEST_F(LevelTable, a_victory_with_the_lowest_score_has_a_star)
+TEST_F(ShippedLevelTable, a_victory_with_the_lowest_score_has_a_star)
 {
     for (const auto& [number, level] : levels.levels())
         EXPECT_LE(levels.getLevelThreshold(1, number), level.totalTiles() / 2 * 10) << number;
@@ -12,7 +12,7 @@ TEST_F(LevelTable, a_victory_with_the_lowest_score_has_a_star)
 
 /// A gate opens with the keys of the three houses in its zone, so each house must open before the gate, and the levels
 /// of the zone must give all items that it costs.
-TEST_F(LevelTable, the_houses_of_a_zone_can_be_won_before_its_gate)
+TEST_F(ShippedLevelTable, the_houses_of_a_zone_can_be_won_before_its_gate)
 {
     for (int zone = 1; zone <= levels.getZone(levels.maxLevel()); ++zone) {
         const auto inZone = levels.getLevelsByZone(zone, LevelVO::NORMAL);

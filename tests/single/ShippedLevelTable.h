@@ -6,7 +6,7 @@
 #include <gtest/gtest.h>
 
 /// The levels of the built content, read by a `LevelsModel`.
-struct LevelTable : testing::Test {
+struct ShippedLevelTable : testing::Test {
     LevelsModel levels;
 
     void SetUp() override
