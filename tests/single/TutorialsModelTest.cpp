@@ -564,9 +564,12 @@ TEST_F(TutorialsModelTest, no_tutorial_points_at_something_that_can_not_be_tappe
             EXPECT_EQ(openTutorialId(), tutorial);
             Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
             run->play(0.5);
-            EXPECT_EQ(openTutorialId(), "") << "an alert covers it";
+            EXPECT_FALSE(panel()) << "an alert covers it";
             PopUpManager::current().closeAllPanels();
             run->play(1);
+            EXPECT_TRUE(panel()) << "it has to come back after the alert";
+            closeAsRead();
+            run->play(0.5);
         }
 }
 
@@ -774,6 +777,31 @@ TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a
     EXPECT_TRUE(GameModel::current().playing);
 }
 
+/// The back key closes the first part of the tutorial. Pressed again, it asks whether to leave the level, just when the
+/// second part is about to open.
+TEST_F(TutorialsModelTest, the_free_shuffle_is_taught_after_the_question_whether_to_leave)
+{
+    replaceTutorials(R"([{"id": "level3_1_helper", "type": "simpleClick", "trigger": ["tilesLeft", "3_6"]},
+              {"id": "level3_2_helper", "type": "forcedClick", "trigger": ["noMovesPanel", "shuffle"]}])");
+    ASSERT_TRUE(player.openLevel(1));
+    ASSERT_TRUE(player.takePair());
+    run->play(1);
+    LevelPlayer::leaveNoFreePair();
+    EXPECT_TRUE(LevelPlayer::board()->checkEndingAndReshuffle());
+    run->play(1.5);
+    EXPECT_EQ(openTutorialId(), "level3_1_helper");
+    const auto pressBack = [this] { run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK}); };
+    pressBack();
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name); }));
+    pressBack();
+    run->play(2);
+    EXPECT_TRUE(EventsMap::isOpen(OpenAlertEvent::EXIT_GAME_ALERT.name));
+    EXPECT_EQ(openTutorialId(), "");
+    EXPECT_TRUE(run->tap("resumeButton"));
+    run->play(1);
+    EXPECT_EQ(openTutorialId(), "level3_2_helper");
+}
+
 /// The shuffle must also be free if the player has already seen a part of its tutorial, or if an alert interrupts the
 /// tutorial.
 TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
@@ -808,8 +836,9 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
                 Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
                 run->play(1);
                 PopUpManager::current().closeAllPanels();
-            } else
-                closeAsRead();
+                run->play(0.5);
+            }
+            closeAsRead();
         }
         run->play(2);
         EXPECT_EQ(offers, "free ") << steps;
