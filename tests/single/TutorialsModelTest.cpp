@@ -888,13 +888,15 @@ TEST_F(TutorialsModelTest, touches_only_reach_the_highlighted_area)
         EXPECT_FALSE(reaches(place)) << place.x;
         EXPECT_FALSE(TutorialsModel::isLocationPermitted(place)) << place.x;
     }
-    for (int i = 0; i < 5; ++i)
-        tap({20, 300});
-    EXPECT_EQ(openTutorialId(), "any3");
-    tap({20, 300});
-    EXPECT_EQ(openTutorialId(), "") << "after six taps outside of the highlight the tutorial closes";
-
-    run->play(1);
+    for (const Point useless : {Point{20, 300}, Point{200, 650}}) {
+        show("forcedClick");
+        for (int i = 0; i < 5; ++i)
+            tap(useless);
+        EXPECT_EQ(openTutorialId(), "any3");
+        tap(useless);
+        EXPECT_EQ(openTutorialId(), "") << "after six taps without effect the tutorial closes";
+        run->play(1);
+    }
     show("simpleClick");
     ASSERT_TRUE(panel());
     EXPECT_FALSE(reaches({200, 650}));

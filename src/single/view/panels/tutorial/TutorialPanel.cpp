@@ -44,6 +44,12 @@ const EventsMap::Route<TutorialPanel> route{
 // A message counts as read after the time that a quick reader needs.
 constexpr double LETTERS_READ_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
+/// How many taps may miss a step's purpose. The next one ends the step, so that nobody gets stuck. 0 means no limit.
+int maxMissedTaps()
+{
+    return static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
+}
+
 /// The free tiles of the level in play. Empty if a panel is open above the level.
 std::vector<Rect> freeTilesBounds()
 {
@@ -346,25 +352,29 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
         const bool isOnBoard = level && level->isOnPlayground(touch);
         if (!isOnBoard || _isClosedByTap)
             reportMessageRead();
-        if (isOnBoard && _isClosedByTap)
+        ++_missedTapCount; // if the tap has an effect, that ends the step
+        if ((isOnBoard && _isClosedByTap) || isPlayerStuck())
             requestClose();
     }
 }
 
-/// Handles taps on the message or outside the highlights. After several such taps the step ends, so that nobody gets
-/// stuck, but the message doesn't count as read.
+bool TutorialPanel::isPlayerStuck() const
+{
+    return maxMissedTaps() > 0 && _missedTapCount > maxMissedTaps();
+}
+
+/// Handles taps on the message or outside the highlights. If such taps end the step, the message doesn't count as read.
 void TutorialPanel::onMissedTap()
 {
     constexpr int MAX_REPORTED_TAPS = 3;
-    const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
     ++_missedTapCount;
     if (Clock::current().seconds() < _closableFromTime) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
-    if (_isClosedByTap || (maxClicks > 0 && _missedTapCount > maxClicks))
+    if (_isClosedByTap || isPlayerStuck())
         return requestClose();
-    if (maxClicks == 0 && !_step.countClicksKey.empty() && _missedTapCount <= MAX_REPORTED_TAPS)
+    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _missedTapCount <= MAX_REPORTED_TAPS)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_missedTapCount));
     restartReadingTime();
 }
