@@ -375,7 +375,8 @@ TEST_F(TutorialsModelTest, no_tutorial_about_golden_tiles_opens_after_they_were_
 
 TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
 {
-    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}}) {
+    for (const auto& [width, height] :
+         {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}, {600, 540}, {540, 540}}) {
         resizeWindow(width, height);
         ASSERT_TRUE(player.openLevel(1));
         replaceTutorials(

@@ -180,21 +180,22 @@ const Panel* TutorialPanel::explainedPanel() const
     return top && std::ranges::any_of(_step.bubbles, isOnTop) ? top : nullptr;
 }
 
-/// On a wide stage with little height, a message that covers tiles or the pause button gets flat and moves to the upper
-/// edge, if possible beside the highlights.
+/// If the device is held wide, a message that covers tiles or the pause button gets flat and moves to the upper edge, if
+/// possible beside the highlights.
 void TutorialPanel::createMessage()
 {
     if (const Panel* panel = explainedPanel())
         return createMessageAbout(*panel);
-    constexpr Point FLAT_MESSAGE_SIZE{900, 120};
+    constexpr double MAX_FLAT_MESSAGE_WIDTH = 900, FLAT_MESSAGE_HEIGHT = 120;
     const MessageBoundsVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
     createMessageView({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     positionMessage();
-    if (AlignUtil::STAGE_WIDTH < FLAT_MESSAGE_SIZE.x || (!coversTiles() && !coversPauseButton()))
+    if (!AlignUtil::isLandscape() || (!coversTiles() && !coversPauseButton()))
         return;
-    createMessageView(FLAT_MESSAGE_SIZE);
-    const double room = AlignUtil::STAGE_WIDTH - FLAT_MESSAGE_SIZE.x, places[] = {room / 2, room, 0};
+    const double width = std::min<double>(MAX_FLAT_MESSAGE_WIDTH, AlignUtil::STAGE_WIDTH);
+    createMessageView({width, FLAT_MESSAGE_HEIGHT});
+    const double room = AlignUtil::STAGE_WIDTH - width, places[] = {room / 2, room, 0};
     const double* free = std::ranges::find_if(places, [this](double x) {
         _message->setPosition(x, 0);
         return _step.invisibleBubble || std::ranges::none_of(_step.bubbles, [this](const BubbleVO& bubble) {
