@@ -1,6 +1,7 @@
 #include "model/TutorialsModel.h"
 
 #include "LevelPlayer.h"
+#include "PanelFaults.h"
 #include "Progress.h"
 #include "RandomPlayer.h"
 #include "codec/Json.h"
@@ -375,6 +376,7 @@ TEST_F(TutorialsModelTest, no_tutorial_about_golden_tiles_opens_after_they_were_
 
 TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
 {
+    UserModel::current().setLocale("de"); // the language with the longest texts
     for (const auto& [width, height] :
          {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}, {600, 540}, {540, 540}}) {
         resizeWindow(width, height);
@@ -384,7 +386,9 @@ TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
         sendTrigger("a");
         run->play(0.5);
         ASSERT_TRUE(panel()) << width << "x" << height;
-        const Rect message = panel()->childByName("tutorialMessage")->bounds(Context::stage());
+        const DisplayObject& view = *panel()->childByName("tutorialMessage");
+        EXPECT_EQ(PanelFaults::find(dynamic_cast<const Container&>(view)), std::vector<std::string>());
+        const Rect message = view.bounds(Context::stage());
         std::vector<Tile*> free;
         for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
             if (tile->selectable())
