@@ -226,6 +226,7 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
         own.onBegin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
     _currentStep->panelsBelow = PopUpManager::current().panelsNo();
     openPanel(false);
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::updatePanel, false);
     if (const char* report = TutorialStep::find(step.id).funnelStepWhenShown)
         FunnelController::funnel(report);
     setViewed(step.id, true);
@@ -243,7 +244,6 @@ void TutorialsModel::openPanel(bool isSilent)
         _currentStep->panelBelowMatrix = _currentStep->panelBelow->matrix();
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
                      {.initObj = {shown, _currentStep->event.callBack, isSilent}, .lockBackground = false});
-    later(STEP_CHECK_INTERVAL, &TutorialsModel::updatePanel, false);
 }
 
 /// Reads the step again, with all positions as they are now. If there is nothing to highlight, any tap closes the step,
@@ -271,24 +271,24 @@ const DisplayObject* TutorialsModel::findOrigin(const std::string& name) const
     return found == _originsRegister.end() ? nullptr : found->second.get();
 }
 
-/// Ends the step if it is no longer due, for example because the object that it explains has disappeared. While another
-/// panel covers that object, such as an alert, the step's panel is closed. It opens again afterwards, and also when the
+/// Ends the step if it is no longer due, for example because the object that it explains has disappeared. The step's
+/// panel closes while another panel, such as an alert, covers that object. It opens again afterwards, and also when the
 /// object has moved.
 void TutorialsModel::updatePanel(bool hasStageChanged)
 {
     cancelLater(&TutorialsModel::updatePanel);
     if (!_currentStep)
         return;
-    const bool isCovered = PopUpManager::current().panelsNo() > _currentStep->panelsBelow;
-    if (!isCovered && !isDue(_currentStep->step))
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::updatePanel, false);
+    if (PopUpManager::current().panelsNo() > _currentStep->panelsBelow)
+        return closePanel();
+    if (!isDue(_currentStep->step))
         return endStep(false);
     const Weak<DisplayObject>& below = _currentStep->panelBelow;
-    const bool hasMoved = hasStageChanged || (below && below->matrix() != _currentStep->panelBelowMatrix);
-    if (isCovered || hasMoved)
+    if (hasStageChanged || (below && below->matrix() != _currentStep->panelBelowMatrix))
         closePanel();
-    if (!isCovered && !_currentStep->isPanelOpen)
-        return openPanel(true);
-    later(STEP_CHECK_INTERVAL, &TutorialsModel::updatePanel, false);
+    if (!_currentStep->isPanelOpen)
+        openPanel(true);
 }
 
 void TutorialsModel::onTutorialRead(const TutorialEvent& event)

@@ -108,8 +108,8 @@ void TutorialPanel::createChildren()
     const auto init = initObj.as<TutorialInit>();
     _step = init.step;
     setTransition(init.skipsTransition);
-    if (TutorialStep::find(_step.id).replacesPreviousStep)
-        removePreviousStep();
+    if (TutorialStep::find(_step.id).replacesPreviousStep || init.skipsTransition)
+        removePreviousPanel();
     createOverlay();
     createMessage();
     createArrows();
@@ -146,8 +146,8 @@ void TutorialPanel::setTransition(bool isSilent)
                  own.isReplacedByNext ? NO_TRANSITION_SECONDS : usual};
 }
 
-/// The panel of the previous step may still be fading out.
-void TutorialPanel::removePreviousStep()
+/// The panel of the previous step may still be fading out, or that of the same step in its former position.
+void TutorialPanel::removePreviousPanel()
 {
     PopUpManager& panels = PopUpManager::current();
     for (const Ref<DisplayObject>& each : std::vector(panels.displayRoot().children()))
@@ -180,8 +180,8 @@ const Panel* TutorialPanel::explainedPanel() const
     return top && std::ranges::any_of(_step.bubbles, isOnTop) ? top : nullptr;
 }
 
-/// If the device is held wide, a message that covers tiles or the pause button gets flat and moves to the upper edge, if
-/// possible beside the highlights.
+/// If the device is held wide, a message that covers tiles or the pause button gets flat and moves to the upper edge,
+/// if possible beside the highlights.
 void TutorialPanel::createMessage()
 {
     if (const Panel* panel = explainedPanel())
@@ -403,8 +403,12 @@ void TutorialPanel::onTutorialOver(const TutorialEvent& event)
 {
     if (event.tutorialId != _step.id)
         return;
-    if (event.willReopen)
-        return PopUpManager::current().removePanel(*this);
+    if (event.willReopen) { // as a new panel
+        unlisten(*dispatcher, TutorialEvent::TUTORIAL_CLOSED, &TutorialPanel::onTutorialOver);
+        unlisten(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onHighlightTouch);
+        DisplayUtil::fade(*this);
+        return;
+    }
     close(initObj.as<TutorialInit>().onEnd);
     if (TutorialStep::find(_step.id).leadsToPanel)
         PopUpManager::current().showBackgroundForNextPanel(*this);

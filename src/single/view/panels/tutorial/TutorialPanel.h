@@ -30,7 +30,7 @@ private:
 
     void appear();
     void setTransition(bool isSilent);
-    void removePreviousStep();
+    void removePreviousPanel();
     void createOverlay();
     std::string messageText() const;
     const Panel* explainedPanel() const;
