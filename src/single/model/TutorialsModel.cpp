@@ -285,9 +285,8 @@ void TutorialsModel::updatePanel(bool hasStageChanged)
     if (!isDue(_currentStep->step))
         return endStep(false);
     const Weak<DisplayObject>& below = _currentStep->panelBelow;
-    if (hasStageChanged || (below && below->matrix() != _currentStep->panelBelowMatrix))
-        closePanel();
-    if (!_currentStep->isPanelOpen)
+    const bool hasMoved = hasStageChanged || (below && below->matrix() != _currentStep->panelBelowMatrix);
+    if (hasMoved || !_currentStep->isPanelOpen)
         openPanel(true);
 }
 
@@ -370,7 +369,7 @@ void TutorialsModel::onResize()
     timer(5ms, &TutorialsModel::updatePanel, true);
 }
 
-/// Closes the panel, but not the step.
+/// Closes the panel, but does not end the step.
 void TutorialsModel::closePanel()
 {
     if (std::exchange(_currentStep->isPanelOpen, false))

@@ -403,12 +403,9 @@ void TutorialPanel::onTutorialOver(const TutorialEvent& event)
 {
     if (event.tutorialId != _step.id)
         return;
-    if (event.willReopen) { // as a new panel
-        unlisten(*dispatcher, TutorialEvent::TUTORIAL_CLOSED, &TutorialPanel::onTutorialOver);
-        unlisten(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onHighlightTouch);
-        DisplayUtil::fade(*this);
-        return;
-    }
+    unlisten(*dispatcher, TutorialEvent::TUTORIAL_CLOSED, &TutorialPanel::onTutorialOver);
+    if (event.willReopen) // as a new panel
+        return close();
     close(initObj.as<TutorialInit>().onEnd);
     if (TutorialStep::find(_step.id).leadsToPanel)
         PopUpManager::current().showBackgroundForNextPanel(*this);
