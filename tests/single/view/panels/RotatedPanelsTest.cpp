@@ -68,8 +68,10 @@ struct RotatedPanelsTest : testing::Test {
 
 } // namespace
 
-TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_in_this_orientation)
+/// The player rotates a foldable phone, unfolds it, rotates it back and folds it.
+TEST_F(RotatedPanelsTest, a_panel_looks_the_same_after_a_change_of_size_as_if_it_opens_in_this_size)
 {
+    constexpr std::pair<int, int> SIZES[] = {{1560, 720}, {1560, 1400}, {1400, 1560}, {720, 1560}};
     run.play(6);
     run.loadPanelAssets();
     GameRun::limitLives(); // a life from the daily bonus would disable a button of the store
@@ -80,16 +82,14 @@ TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_i
             const std::string title = std::string(name) + " " + example.name;
             if (CHANGING_EXAMPLES.contains(title))
                 continue;
-            SCOPED_TRACE(title);
-            const std::string upright = open(name, example);
-            Window::current().resize(1560, 720);
-            run.play(3);
-            const std::string rotated = contentsOfPanel();
-            close();
-            EXPECT_EQ(rotated, open(name, example));
-            Window::current().resize(720, 1560);
-            run.play(3);
-            EXPECT_EQ(contentsOfPanel(), upright) << "rotated back";
+            open(name, example);
+            for (const auto& [width, height] : SIZES) {
+                Window::current().resize(width, height);
+                run.play(3);
+                const std::string resized = contentsOfPanel();
+                close();
+                EXPECT_EQ(resized, open(name, example)) << title << " in " << width << "x" << height;
+            }
             close();
         }
     }
