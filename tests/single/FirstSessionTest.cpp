@@ -330,6 +330,87 @@ TEST_P(FirstLevelsTest, instructions_on_the_screen_lead_past_level_3)
 INSTANTIATE_TEST_SUITE_P(Newcomers, FirstLevelsTest, testing::ValuesIn(GUIDED_PLAYERS),
                          [](const testing::TestParamInfo<GuidedPlayer>& player) { return player.param.name; });
 
+// ---- careless players
+
+/// Players who take any pair that they see, tap blocked tiles and read each tutorial for four seconds. Their boards
+/// often have no pair left. `KELMARA_SEED=10` plays with ten others.
+struct CarelessPlayerTest : FirstSessionTest, testing::WithParamInterface<unsigned> {
+    const unsigned seed = GetParam() + static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0));
+    RandomPlayer random{player, seed};
+
+    void SetUp() override
+    {
+        FirstSessionTest::SetUp();
+        Random::current().seed(seed);
+        MapPlayer::TUTORIAL_READING_SECONDS = 4;
+    }
+    void tapRandomTile(const TileGrid::Tiles& tiles)
+    {
+        if (!tiles.empty())
+            player.tap(static_cast<const Tile&>(
+                *tiles[static_cast<size_t>(random.randomBelow(static_cast<int>(tiles.size())))]));
+    }
+    /// Takes a random pair and often taps two blocked tiles directly afterwards. If no pair is left, taps any free
+    /// tile.
+    void tapTiles()
+    {
+        if (TutorialsModel::isTutorialDisplayed())
+            run->play(MapPlayer::TUTORIAL_READING_SECONDS);
+        const BoardUtils& utils = LevelPlayer::board()->boardUtils();
+        const auto pairs = utils.getSelectablePairs();
+        if (pairs.empty())
+            return tapRandomTile(utils.grid().getSelectableTiles());
+        const auto& pair = pairs[static_cast<size_t>(random.randomBelow(static_cast<int>(pairs.size())))];
+        for (const Weak<const Tile>& tile :
+             {Weak(static_cast<const Tile*>(pair[0])), Weak(static_cast<const Tile*>(pair[1]))})
+            if (tile)
+                player.tap(*tile.get());
+        for (int taps = random.randomBool(0.5) ? 2 : 0; taps > 0 && LevelPlayer::board(); --taps) {
+            const BoardUtils& left = LevelPlayer::board()->boardUtils();
+            TileGrid::Tiles blocked = left.getAllVisibleTilesByArray();
+            std::erase_if(blocked, [&left](const ITile* tile) {
+                return static_cast<const Tile*>(tile)->selectable() || !left.grid().above(*tile).empty();
+            });
+            tapRandomTile(blocked);
+        }
+    }
+    /// The player may tap any tile: no panel is open, and no tutorial asks for certain tiles.
+    static bool canChooseTile()
+    {
+        return GameRun::screenName() == ScreensMap::GAME_SCREEN && GameModel::current().playing &&
+               LevelPlayer::board() && LevelPlayer::gameScreen().playground().isTouchable() &&
+               PopUpManager::current().panelsNo() == 0 && GameModel::current().activeHelper.empty() &&
+               (!TutorialsModel::isTutorialDisplayed() || TutorialsModel::isTutorialDisplayed("level1_2_match") ||
+                TutorialsModel::isTutorialDisplayed("bad_tiles_click2"));
+    }
+};
+
+TEST_P(CarelessPlayerTest, no_tutorial_locks_the_first_levels)
+{
+    constexpr int LAST_LEVEL = 11, MAX_TAPS_WITHOUT_PROGRESS = 400;
+    MapPlayer guided([this](double seconds) { run->play(seconds); });
+    const auto describeProgress = [] {
+        return GameRun::screenName() + std::to_string(GameModel::current().levelNo()) + ", " +
+               std::to_string(GameModel::current().tilesLeft()) + " tiles";
+    };
+    std::string progress;
+    for (int taps = 0; taps < MAX_TAPS_WITHOUT_PROGRESS && UserModel::current().maxCompletedLevel() < LAST_LEVEL;
+         ++taps) {
+        if (canChooseTile())
+            tapTiles(), run->play(0.1);
+        else
+            guided.step();
+        if (LivesModel::current().fullLives() == 0)
+            LivesModel::current().refillLives();
+        if (const std::string now = describeProgress(); now != std::exchange(progress, now))
+            taps = 0;
+    }
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), LAST_LEVEL)
+        << progress << ", tutorial: " << TutorialsModel::displayedTutorialId();
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, CarelessPlayerTest, testing::Range(31u, 41u));
+
 TEST_F(FirstSessionTest, the_first_level_teaches_how_to_match_tiles)
 {
     ASSERT_TRUE(run->tap("Just play"));

@@ -1,6 +1,7 @@
 #include "model/TutorialsModel.h"
 
 #include "LevelPlayer.h"
+#include "PanelFaults.h"
 #include "Progress.h"
 #include "RandomPlayer.h"
 #include "codec/Json.h"
@@ -375,7 +376,9 @@ TEST_F(TutorialsModelTest, no_tutorial_about_golden_tiles_opens_after_they_were_
 
 TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
 {
-    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}}) {
+    UserModel::current().setLocale("de"); // the language with the longest texts
+    for (const auto& [width, height] :
+         {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}, {600, 540}, {540, 540}}) {
         resizeWindow(width, height);
         ASSERT_TRUE(player.openLevel(1));
         replaceTutorials(
@@ -383,7 +386,9 @@ TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
         sendTrigger("a");
         run->play(0.5);
         ASSERT_TRUE(panel()) << width << "x" << height;
-        const Rect message = panel()->childByName("tutorialMessage")->bounds(Context::stage());
+        const DisplayObject& view = *panel()->childByName("tutorialMessage");
+        EXPECT_EQ(PanelFaults::find(dynamic_cast<const Container&>(view)), std::vector<std::string>());
+        const Rect message = view.bounds(Context::stage());
         std::vector<Tile*> free;
         for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
             if (tile->selectable())
@@ -564,9 +569,12 @@ TEST_F(TutorialsModelTest, no_tutorial_points_at_something_that_can_not_be_tappe
             EXPECT_EQ(openTutorialId(), tutorial);
             Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
             run->play(0.5);
-            EXPECT_EQ(openTutorialId(), "") << "an alert covers it";
+            EXPECT_FALSE(panel()) << "an alert covers it";
             PopUpManager::current().closeAllPanels();
             run->play(1);
+            EXPECT_TRUE(panel()) << "it has to come back after the alert";
+            closeAsRead();
+            run->play(0.5);
         }
 }
 
@@ -774,6 +782,31 @@ TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a
     EXPECT_TRUE(GameModel::current().playing);
 }
 
+/// The back key closes the first part of the tutorial. Pressed again, it asks whether to leave the level, just when the
+/// second part is about to open.
+TEST_F(TutorialsModelTest, the_free_shuffle_is_taught_after_the_question_whether_to_leave)
+{
+    replaceTutorials(R"([{"id": "level3_1_helper", "type": "simpleClick", "trigger": ["tilesLeft", "3_6"]},
+              {"id": "level3_2_helper", "type": "forcedClick", "trigger": ["noMovesPanel", "shuffle"]}])");
+    ASSERT_TRUE(player.openLevel(1));
+    ASSERT_TRUE(player.takePair());
+    run->play(1);
+    LevelPlayer::leaveNoFreePair();
+    EXPECT_TRUE(LevelPlayer::board()->checkEndingAndReshuffle());
+    run->play(1.5);
+    EXPECT_EQ(openTutorialId(), "level3_1_helper");
+    const auto pressBack = [this] { run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK}); };
+    pressBack();
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name); }));
+    pressBack();
+    run->play(2);
+    EXPECT_TRUE(EventsMap::isOpen(OpenAlertEvent::EXIT_GAME_ALERT.name));
+    EXPECT_EQ(openTutorialId(), "");
+    EXPECT_TRUE(run->tap("resumeButton"));
+    run->play(1);
+    EXPECT_EQ(openTutorialId(), "level3_2_helper");
+}
+
 /// The shuffle must also be free if the player has already seen a part of its tutorial, or if an alert interrupts the
 /// tutorial.
 TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
@@ -808,8 +841,9 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
                 Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
                 run->play(1);
                 PopUpManager::current().closeAllPanels();
-            } else
-                closeAsRead();
+                run->play(0.5);
+            }
+            closeAsRead();
         }
         run->play(2);
         EXPECT_EQ(offers, "free ") << steps;
@@ -859,13 +893,15 @@ TEST_F(TutorialsModelTest, touches_only_reach_the_highlighted_area)
         EXPECT_FALSE(reaches(place)) << place.x;
         EXPECT_FALSE(TutorialsModel::isLocationPermitted(place)) << place.x;
     }
-    for (int i = 0; i < 5; ++i)
-        tap({20, 300});
-    EXPECT_EQ(openTutorialId(), "any3");
-    tap({20, 300});
-    EXPECT_EQ(openTutorialId(), "") << "after six taps outside of the highlight the tutorial closes";
-
-    run->play(1);
+    for (const Point useless : {Point{20, 300}, Point{200, 650}}) {
+        show("forcedClick");
+        for (int i = 0; i < 5; ++i)
+            tap(useless);
+        EXPECT_EQ(openTutorialId(), "any3");
+        tap(useless);
+        EXPECT_EQ(openTutorialId(), "") << "after six taps without effect the tutorial closes";
+        run->play(1);
+    }
     show("simpleClick");
     ASSERT_TRUE(panel());
     EXPECT_FALSE(reaches({200, 650}));

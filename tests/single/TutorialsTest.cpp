@@ -41,15 +41,29 @@
 
 namespace {
 
-enum class Reaction { TAPS_HIGHLIGHT, TAPS_TEXT, TAPS_OUTSIDE, TAPS_REPEATEDLY, PRESSES_BACK, ROTATES_DEVICE };
+enum class Reaction {
+    TAPS_HIGHLIGHT,
+    TAPS_TEXT,
+    TAPS_OUTSIDE,
+    TAPS_REPEATEDLY,
+    PRESSES_BACK,
+    ROTATES_DEVICE,
+    ROTATES_DURING_TAP,
+    CLOSES_ALERT
+};
 constexpr std::pair<Reaction, const char*> REACTIONS[] = {
-    {Reaction::TAPS_HIGHLIGHT, "taps_the_highlight"}, {Reaction::TAPS_TEXT, "taps_the_text"},
-    {Reaction::TAPS_OUTSIDE, "taps_outside"},         {Reaction::TAPS_REPEATEDLY, "taps_repeatedly"},
-    {Reaction::PRESSES_BACK, "presses_the_back_key"}, {Reaction::ROTATES_DEVICE, "rotates_the_device"}};
+    {Reaction::TAPS_HIGHLIGHT, "taps_the_highlight"},
+    {Reaction::TAPS_TEXT, "taps_the_text"},
+    {Reaction::TAPS_OUTSIDE, "taps_outside"},
+    {Reaction::TAPS_REPEATEDLY, "taps_repeatedly"},
+    {Reaction::PRESSES_BACK, "presses_the_back_key"},
+    {Reaction::ROTATES_DEVICE, "rotates_the_device"},
+    {Reaction::ROTATES_DURING_TAP, "rotates_the_device_during_a_tap"},
+    {Reaction::CLOSES_ALERT, "closes_an_alert_above_it"}};
 
 /// The size of the window for each reaction, so that all tutorials are tested on phones and tablets, wide and upright.
-constexpr std::pair<int, int> WINDOW_SIZES[] = {{540, 960}, {768, 1024}, {1024, 768},
-                                                {540, 960}, {1170, 540}, {540, 1170}};
+constexpr std::pair<int, int> WINDOW_SIZES[] = {{540, 960},  {768, 1024}, {1024, 768}, {540, 960},
+                                                {1170, 540}, {540, 1170}, {540, 960},  {960, 540}};
 
 struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction, const char*>> {
     LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
@@ -243,10 +257,30 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
                 }
             }
             break;
+        case Reaction::ROTATES_DURING_TAP:
+            if (highlighted.empty())
+                return;
+            run->play(LevelPlayer::secondsUntilTappable(highlighted.front()));
+            Touches::current().begin(1, highlighted.front());
+            run->play(0.05);
+            Window::current().resize(Window::current().height(), Window::current().width());
+            Touches::current().end(1, highlighted.front());
+            run->play(0.6);
+            EXPECT_TRUE(!TutorialsModel::isTutorialDisplayed(step.id) || describeGame() == before)
+                << "it must not cover what the tap has opened";
+            return;
+        case Reaction::CLOSES_ALERT:
+            Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
+            run->play(1);
+            EXPECT_FALSE(MapPlayer::shownTutorial()) << "an alert covers it";
+            EventsMap::close(OpenAlertEvent::MESSAGE_ALERT.name);
+            run->play(0.5);
+            EXPECT_TRUE(MapPlayer::shownTutorial()) << "it has to come back after the alert";
+            break;
         }
         run->play(0.2);
         const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOptional;
-        if (deed == Reaction::ROTATES_DEVICE || !isClosedByTap) {
+        if (deed == Reaction::ROTATES_DEVICE || deed == Reaction::CLOSES_ALERT || !isClosedByTap) {
             EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it must stay open";
             EXPECT_EQ(describeGame(), before);
         }

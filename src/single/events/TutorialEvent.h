@@ -22,6 +22,6 @@ struct TutorialEvent {
     Value triggerValue = {};
     std::string tutorialId = {};         // the only tutorial that the event is about; empty for any
     std::function<void()> callBack = {}; // called once, when the tutorial ends
-    bool willReopen = false;             // the tutorial opens again at once, in another position
+    bool willReopen = false;             // an alert covers the tutorial, which opens again afterwards
     bool isDismissed = false;            // the player has closed the tutorial, even if there was no time to read it
 };

@@ -224,7 +224,9 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
     _currentStep = CurrentStep{step, event};
     if (const TutorialStep& own = TutorialStep::find(step.id); own.onBegin)
         own.onBegin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
+    _currentStep->panelsBelow = PopUpManager::current().panelsNo();
     openPanel(false);
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::updatePanel, false);
     if (const char* report = TutorialStep::find(step.id).funnelStepWhenShown)
         FunnelController::funnel(report);
     setViewed(step.id, true);
@@ -242,7 +244,6 @@ void TutorialsModel::openPanel(bool isSilent)
         _currentStep->panelBelowMatrix = _currentStep->panelBelow->matrix();
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
                      {.initObj = {shown, _currentStep->event.callBack, isSilent}, .lockBackground = false});
-    later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
 }
 
 /// Reads the step again, with all positions as they are now. If there is nothing to highlight, any tap closes the step,
@@ -270,17 +271,23 @@ const DisplayObject* TutorialsModel::findOrigin(const std::string& name) const
     return found == _originsRegister.end() ? nullptr : found->second.get();
 }
 
-/// Closes the step if it is no longer due, for example because the object that it explains has disappeared.
-void TutorialsModel::closeIfNotDue()
+/// Ends the step if it is no longer due, for example because the object that it explains has disappeared. The step's
+/// panel closes while another panel, such as an alert, covers that object. It opens again afterwards, and also when the
+/// object has moved.
+void TutorialsModel::updatePanel(bool hasStageChanged)
 {
-    cancelLater(&TutorialsModel::closeIfNotDue);
-    if (!_currentStep || !_currentStep->isPanelOpen)
+    cancelLater(&TutorialsModel::updatePanel);
+    if (!_currentStep)
         return;
+    later(STEP_CHECK_INTERVAL, &TutorialsModel::updatePanel, false);
+    if (PopUpManager::current().panelsNo() > _currentStep->panelsBelow)
+        return closePanel();
     if (!isDue(_currentStep->step))
-        return hideTutorial({});
-    later(STEP_CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
-    if (_currentStep->panelBelow && _currentStep->panelBelow->matrix() != _currentStep->panelBelowMatrix)
-        onResize(); // the tutorial may explain something on that panel, which has moved
+        return endStep(false);
+    const Weak<DisplayObject>& below = _currentStep->panelBelow;
+    const bool hasMoved = hasStageChanged || (below && below->matrix() != _currentStep->panelBelowMatrix);
+    if (hasMoved || !_currentStep->isPanelOpen)
+        openPanel(true);
 }
 
 void TutorialsModel::onTutorialRead(const TutorialEvent& event)
@@ -291,29 +298,35 @@ void TutorialsModel::onTutorialRead(const TutorialEvent& event)
 
 void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
-    if (!_currentStep || !_currentStep->isPanelOpen ||
-        (!event.tutorialId.empty() && event.tutorialId != _currentStep->step.id))
-        return;
+    if (_currentStep && _currentStep->isPanelOpen &&
+        (event.tutorialId.empty() || event.tutorialId == _currentStep->step.id))
+        endStep(event.isDismissed);
+}
+
+void TutorialsModel::endStep(bool isDismissed)
+{
     const TutorialStep& own = TutorialStep::find(_currentStep->step.id);
     // the step gives the player a booster and asks for nothing, so it counts as read
     const bool isGift = !own.givenHelper.empty() && !own.prepare;
     const TutorialVO* record = find(_currentStep->step.id);
-    const bool isUnwanted = event.isDismissed && record && record->wasDismissedBefore;
-    const bool isTapped = event.isDismissed && _currentStep->step.type == TutorialVO::Type::SIMPLE_CLICK;
+    const bool isUnwanted = isDismissed && record && record->wasDismissedBefore;
+    const bool isTapped = isDismissed && _currentStep->step.type == TutorialVO::Type::SIMPLE_CLICK;
     _currentStep->isRead = _currentStep->isRead || isGift || isUnwanted;
     if (own.funnelStepWhenClosed && (_currentStep->isRead || isTapped))
         FunnelController::funnel(own.funnelStepWhenClosed);
-    _currentStep->isPanelOpen = false; // further requests to close it are ignored
+    const bool hasPanel = std::exchange(_currentStep->isPanelOpen, false); // further requests to close it are ignored
     const CurrentStep ended = *_currentStep;
     finish(ended);
     if (TutorialVO* step = find(ended.step.id))
-        step->isPostponed = step->wasDismissedBefore = !ended.isRead && event.isDismissed;
+        step->isPostponed = step->wasDismissedBefore = !ended.isRead && isDismissed;
     _currentStep.reset();
     const std::string& id = ended.step.id;
     _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = id});
     if (ended.isRead)
         for (const std::string& taught : stepsWithSameContent(id))
             _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
+    if (!hasPanel && ended.event.callBack) // otherwise the panel calls it when it has closed
+        ended.event.callBack();
     // not at once: the screen may be about to change, and then no further step is shown
     later(STEP_CHECK_INTERVAL, &TutorialsModel::showWaitingTutorial);
 }
@@ -350,17 +363,15 @@ void TutorialsModel::finish(const CurrentStep& shown)
         own.onEnd();
 }
 
-/// Closes the panel and opens it again a moment later, when all views have moved to their new positions.
+/// Opens the panel again a moment later, when all views have moved to their new positions.
 void TutorialsModel::onResize()
 {
-    if (!_currentStep || !std::exchange(_currentStep->isPanelOpen, false))
-        return;
-    _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = _currentStep->step.id, .willReopen = true});
-    timer(5ms, &TutorialsModel::reopenPanel);
+    timer(5ms, &TutorialsModel::updatePanel, true);
 }
 
-void TutorialsModel::reopenPanel()
+/// Closes the panel, but does not end the step.
+void TutorialsModel::closePanel()
 {
-    if (_currentStep && !_currentStep->isPanelOpen)
-        openPanel(true);
+    if (std::exchange(_currentStep->isPanelOpen, false))
+        _dispatcher.send(TutorialEvent::TUTORIAL_CLOSED, {.tutorialId = _currentStep->step.id, .willReopen = true});
 }

@@ -72,8 +72,9 @@ private:
     struct CurrentStep {
         TutorialVO step;                       // a copy, since a sign-in loads all steps again
         TutorialEvent event;                   // the event that has started the tutorial
+        int panelsBelow = 0;                   // how many panels were open when the step began
         std::vector<BubbleVO> touchAreas = {}; // areas in which touches reach the game
-        bool isPanelOpen = false;              // its panel is open; only then the step can be closed
+        bool isPanelOpen = false;              // its panel is open; only then other classes can close the step
         bool isRead = false;                   // there was time to read it, or the player has followed it
         Weak<DisplayObject> panelBelow = {};   // the modal panel that was open before, if any
         Matrix panelBelowMatrix = {};          // position and scale of that panel when the step was shown
@@ -101,10 +102,11 @@ private:
     void openPanel(bool isSilent);
     TutorialVO prepareStep(const TutorialVO& step) const;
     const DisplayObject* findOrigin(const std::string& name) const;
-    void closeIfNotDue();
+    void updatePanel(bool hasStageChanged);
     void onTutorialRead(const TutorialEvent& event);
     void hideTutorial(const TutorialEvent& event);
+    void endStep(bool isDismissed);
     void finish(const CurrentStep& shown);
     void onResize();
-    void reopenPanel();
+    void closePanel();
 };

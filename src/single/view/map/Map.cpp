@@ -240,9 +240,11 @@ void Map::onResize()
     if (_flow)
         _flow->onResize();
     _character->onMapMoved();
-    if (!_levelsHighlighting)
+    if (!isHighlightingLevels())
         return;
-    std::exchange(_levelsHighlighting, nullptr)->dispose();
+    cancelLater(&Map::showHighlighting);
+    if (_levelsHighlighting)
+        _levelsHighlighting->dispose();
     std::vector<int> lit = _highlightedLevels;
     _camera->focus(lit, false);
     showHighlighting(lit);

@@ -58,9 +58,16 @@ bool isBombActive()
 }
 
 /// Like `canTapTiles`, but false while the bomb is active, because the next tap would throw it.
-bool canMatchTiles()
+bool canUseBoosters()
 {
     return canTapTiles() && !isBombActive();
+}
+
+/// There is a pair, or a tile that needs only a single tap. Otherwise the player could not do what the tutorial asks
+/// for, and the tutorial would delay the shuffle that the game is about to offer.
+bool canMatchTiles()
+{
+    return canUseBoosters() && gameScreen()->board()->boardUtils().hasNextMatch();
 }
 
 Bubbles toHighlights(const std::vector<Rect>& tiles)
@@ -220,7 +227,7 @@ TutorialStep specialTilesStep(const char* id, std::string_view kind, const char*
 
 bool hasNoFreePair()
 {
-    return canMatchTiles() && !gameScreen()->board()->boardUtils().hasNextMatch();
+    return canUseBoosters() && !canMatchTiles();
 }
 
 /// Explains why a tile is blocked (part 1) and which tiles are free (part 2). Tiles that the message is not about are
@@ -314,7 +321,7 @@ void giveBoosters(const char* helper)
 std::function<bool()> canUseBooster(const char* helper)
 {
     return [helper] {
-        return canMatchTiles() && HelperAvailability::isUseful(helper) &&
+        return canUseBoosters() && HelperAvailability::isUseful(helper) &&
                !gameScreen()->getHelperAsTutorialBubble(helper).bounds.isEmpty();
     };
 }
@@ -489,7 +496,7 @@ const TutorialStep::Registration levelSteps{
      .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
      .prepare = prepareShuffleMessage},
     {.id = "level3_2_helper",
-     .isDue = [] { return PopUpManager::current().getPanel<NoPossibleMovesAlert>(); },
+     .isDue = [] { return dynamic_cast<NoPossibleMovesAlert*>(PopUpManager::current().getTopPanel<Panel>()); },
      .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
      .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
      .prepare = prepareShuffleStep,

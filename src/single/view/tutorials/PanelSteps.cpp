@@ -19,19 +19,26 @@
 
 namespace {
 
+/// The topmost panel, if it belongs to this class. Nothing on a panel below it can be tapped.
+template <class P>
+P* topPanel()
+{
+    return dynamic_cast<P*>(PopUpManager::current().getTopPanel<Panel>());
+}
+
 /// Highlights areas that a method of the open panel returns. Returns false if the panel is not open or has no such
 /// areas.
 template <class P, class Places>
 bool highlightInPanel(TutorialVO& step, Places (P::*places)() const)
 {
-    const P* panel = PopUpManager::current().getPanel<P>();
+    const P* panel = topPanel<P>();
     return panel && TutorialStep::highlight(step, {(panel->*places)()});
 }
 
 template <class P>
 bool isPanelOpen()
 {
-    return PopUpManager::current().getPanel<P>();
+    return topPanel<P>();
 }
 
 void highlightPlayButton(TutorialVO& step)
@@ -42,7 +49,7 @@ void highlightPlayButton(TutorialVO& step)
 
 bool isNextDifficultyMedium()
 {
-    const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
+    const LevelStartPanel* panel = topPanel<LevelStartPanel>();
     return panel && panel->isMediumDifficultyNext();
 }
 
@@ -55,7 +62,7 @@ void highlightPlayButtonAndItem(TutorialVO& step)
 
 void highlightSecondChest(TutorialVO& step)
 {
-    const auto* panel = PopUpManager::current().getPanel<ChestsPanel>();
+    const auto* panel = topPanel<ChestsPanel>();
     if (!panel || !TutorialStep::highlight(step, {*panel->getChestAsTutorialBubble(2)}))
         return;
     const Rect& chest = step.bubbles.front().bounds;
@@ -77,7 +84,7 @@ void reportClaim()
 /// The key is highlighted, too, but only the button can be tapped.
 void highlightHousePlayButton(TutorialVO& step)
 {
-    const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
+    const PoiStartPanel* panel = topPanel<PoiStartPanel>();
     if (!panel ||
         !TutorialStep::highlight(step, {panel->getPlayButtonAsTutorialBubble(), panel->getKeyAsTutorialBubble()}))
         return;
@@ -116,7 +123,7 @@ void prepareExitWarning(TutorialVO& step)
 /// The player has to win an earlier level again, for stars or items that a house needs.
 bool isEarlierLevelRepeated()
 {
-    const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
+    const LevelStartPanel* panel = topPanel<LevelStartPanel>();
     return panel && panel->levelNo() <= LevelsModel::LAST_LEVEL_BEFORE_GATE;
 }
 
@@ -131,7 +138,7 @@ bool isFirstChestChoice()
 /// The house whose start panel is open; 0 for none.
 int shownHouseNumber()
 {
-    const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
+    const PoiStartPanel* panel = topPanel<PoiStartPanel>();
     return panel ? panel->poiLevelNo() : 0;
 }
 
@@ -142,7 +149,7 @@ bool isFirstHouse()
 
 bool isUnlimitedTimeFree()
 {
-    const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
+    const PoiStartPanel* panel = topPanel<PoiStartPanel>();
     return panel && panel->isUnlimitedTimeFree();
 }
 
@@ -157,7 +164,7 @@ bool isLastKeyMissing()
 
 bool areItemsMissing()
 {
-    const PoiUnlockPanel* panel = PopUpManager::current().getPanel<PoiUnlockPanel>();
+    const PoiUnlockPanel* panel = topPanel<PoiUnlockPanel>();
     return panel && panel->poiLevelNo() <= LevelsModel::THIRD_POI_LEVEL_NO &&
            UserModel::current().isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
            !panel->getItemsAsTutorialBubble().empty();

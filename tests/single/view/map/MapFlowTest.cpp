@@ -1287,23 +1287,26 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
     Progress::winLevelsUpTo(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
-    Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 13}});
-    run->play(2);
     const auto expectHighlight = [] {
         const Map& map = *MapScreen::shownMap();
         const Point level = map.node(12)->toGlobal({});
+        EXPECT_TRUE(AlignUtil::stageRect().contains(level));
         const DisplayObject* hit = Context::stage().hitTest(level);
         EXPECT_TRUE(hit && hit->isInside(*map.node(12)));
         const DisplayObject* otherHit = Context::stage().hitTest(map.node(15)->toGlobal({}));
         EXPECT_FALSE(otherHit && otherHit->isInside(map));
     };
-    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
-        SCOPED_TRACE(moment);
-        expectHighlight();
-        DeviceRotation::rotate(moment);
-        run->play(3);
+    for (const double secondsBeforeRotation : {0.1, 2.0}) { // the highlight appears after half a second
+        SCOPED_TRACE(secondsBeforeRotation);
+        Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 13}});
+        run->play(secondsBeforeRotation);
+        for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+            SCOPED_TRACE(moment);
+            DeviceRotation::rotate(moment);
+            run->play(3);
+            expectHighlight();
+        }
     }
-    expectHighlight();
     player.tap(MapScreen::shownMap()->node(12)->toGlobal({}));
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));

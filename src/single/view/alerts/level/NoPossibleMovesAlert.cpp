@@ -1,6 +1,7 @@
 #include "view/alerts/level/NoPossibleMovesAlert.h"
 
 #include "display/Stage.h"
+#include "events/PanelEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
@@ -58,6 +59,13 @@ void NoPossibleMovesAlert::createPictures(const LayoutParts& parts, const Helper
 void NoPossibleMovesAlert::onAlertOpened()
 {
     BuyHelperAlert::onAlertOpened();
+    startTutorial();
+    // another panel may have covered this one
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &NoPossibleMovesAlert::startTutorial);
+}
+
+void NoPossibleMovesAlert::startTutorial()
+{
     if (isTutor)
         dispatcher->send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "noMovesPanel", .triggerValue = offer.helper});
 }

@@ -26,5 +26,6 @@ private:
     bool _wasResetWarningShown = false;
 
     void showOwnedHelperCount();
+    void startTutorial();
     static BubbleVO highlightOf(DisplayObject& button);
 };

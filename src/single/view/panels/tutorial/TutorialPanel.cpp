@@ -44,6 +44,12 @@ const EventsMap::Route<TutorialPanel> route{
 // A message counts as read after the time that a quick reader needs.
 constexpr double LETTERS_READ_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
+/// How many taps may miss a step's purpose. The next one ends the step, so that nobody gets stuck. 0 means no limit.
+int maxMissedTaps()
+{
+    return static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
+}
+
 /// The free tiles of the level in play. Empty if a panel is open above the level.
 std::vector<Rect> freeTilesBounds()
 {
@@ -102,8 +108,8 @@ void TutorialPanel::createChildren()
     const auto init = initObj.as<TutorialInit>();
     _step = init.step;
     setTransition(init.skipsTransition);
-    if (TutorialStep::find(_step.id).replacesPreviousStep)
-        removePreviousStep();
+    if (TutorialStep::find(_step.id).replacesPreviousStep || init.skipsTransition)
+        removePreviousPanel();
     createOverlay();
     createMessage();
     createArrows();
@@ -140,8 +146,8 @@ void TutorialPanel::setTransition(bool isSilent)
                  own.isReplacedByNext ? NO_TRANSITION_SECONDS : usual};
 }
 
-/// The panel of the previous step may still be fading out.
-void TutorialPanel::removePreviousStep()
+/// The panel of the previous step may still be fading out, or that of the same step in its former position.
+void TutorialPanel::removePreviousPanel()
 {
     PopUpManager& panels = PopUpManager::current();
     for (const Ref<DisplayObject>& each : std::vector(panels.displayRoot().children()))
@@ -174,21 +180,22 @@ const Panel* TutorialPanel::explainedPanel() const
     return top && std::ranges::any_of(_step.bubbles, isOnTop) ? top : nullptr;
 }
 
-/// On a wide stage with little height, a message that covers tiles or the pause button gets flat and moves to the upper
-/// edge, if possible beside the highlights.
+/// If the device is held wide, a message that covers tiles or the pause button gets flat and moves to the upper edge,
+/// if possible beside the highlights.
 void TutorialPanel::createMessage()
 {
     if (const Panel* panel = explainedPanel())
         return createMessageAbout(*panel);
-    constexpr Point FLAT_MESSAGE_SIZE{900, 120};
+    constexpr double MAX_FLAT_MESSAGE_WIDTH = 900, FLAT_MESSAGE_HEIGHT = 120;
     const MessageBoundsVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
     createMessageView({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     positionMessage();
-    if (AlignUtil::STAGE_WIDTH < FLAT_MESSAGE_SIZE.x || (!coversTiles() && !coversPauseButton()))
+    if (!AlignUtil::isLandscape() || (!coversTiles() && !coversPauseButton()))
         return;
-    createMessageView(FLAT_MESSAGE_SIZE);
-    const double room = AlignUtil::STAGE_WIDTH - FLAT_MESSAGE_SIZE.x, places[] = {room / 2, room, 0};
+    const double width = std::min<double>(MAX_FLAT_MESSAGE_WIDTH, AlignUtil::STAGE_WIDTH);
+    createMessageView({width, FLAT_MESSAGE_HEIGHT});
+    const double room = AlignUtil::STAGE_WIDTH - width, places[] = {room / 2, room, 0};
     const double* free = std::ranges::find_if(places, [this](double x) {
         _message->setPosition(x, 0);
         return _step.invisibleBubble || std::ranges::none_of(_step.bubbles, [this](const BubbleVO& bubble) {
@@ -346,25 +353,29 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
         const bool isOnBoard = level && level->isOnPlayground(touch);
         if (!isOnBoard || _isClosedByTap)
             reportMessageRead();
-        if (isOnBoard && _isClosedByTap)
+        ++_missedTapCount; // if the tap has an effect, that ends the step
+        if ((isOnBoard && _isClosedByTap) || isPlayerStuck())
             requestClose();
     }
 }
 
-/// Handles taps on the message or outside the highlights. After several such taps the step ends, so that nobody gets
-/// stuck, but the message doesn't count as read.
+bool TutorialPanel::isPlayerStuck() const
+{
+    return maxMissedTaps() > 0 && _missedTapCount > maxMissedTaps();
+}
+
+/// Handles taps on the message or outside the highlights. If such taps end the step, the message doesn't count as read.
 void TutorialPanel::onMissedTap()
 {
     constexpr int MAX_REPORTED_TAPS = 3;
-    const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
     ++_missedTapCount;
     if (Clock::current().seconds() < _closableFromTime) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
-    if (_isClosedByTap || (maxClicks > 0 && _missedTapCount > maxClicks))
+    if (_isClosedByTap || isPlayerStuck())
         return requestClose();
-    if (maxClicks == 0 && !_step.countClicksKey.empty() && _missedTapCount <= MAX_REPORTED_TAPS)
+    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _missedTapCount <= MAX_REPORTED_TAPS)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_missedTapCount));
     restartReadingTime();
 }
@@ -392,8 +403,9 @@ void TutorialPanel::onTutorialOver(const TutorialEvent& event)
 {
     if (event.tutorialId != _step.id)
         return;
-    if (event.willReopen)
-        return PopUpManager::current().removePanel(*this);
+    unlisten(*dispatcher, TutorialEvent::TUTORIAL_CLOSED, &TutorialPanel::onTutorialOver);
+    if (event.willReopen) // as a new panel
+        return close();
     close(initObj.as<TutorialInit>().onEnd);
     if (TutorialStep::find(_step.id).leadsToPanel)
         PopUpManager::current().showBackgroundForNextPanel(*this);

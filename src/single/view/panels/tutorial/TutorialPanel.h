@@ -26,11 +26,11 @@ private:
     Ref<Container> _message;
     bool _isClosedByTap = false;  // a tap anywhere closes the panel
     double _closableFromTime = 0; // in seconds of `Clock`; earlier taps don't close the panel
-    int _missedTapCount = 0;      // how often the player has tapped outside the highlights
+    int _missedTapCount = 0;      // how often the player has tapped anywhere without ending the step
 
     void appear();
     void setTransition(bool isSilent);
-    void removePreviousStep();
+    void removePreviousPanel();
     void createOverlay();
     std::string messageText() const;
     const Panel* explainedPanel() const;
@@ -47,6 +47,7 @@ private:
     void setupTouches();
     void onHighlightTouch(const TouchEvent& event);
     void onMissedTap();
+    bool isPlayerStuck() const;
     void reportMessageRead();
     void requestClose();
     void onTutorialOver(const TutorialEvent& event);
