@@ -125,8 +125,9 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
     const int map = chooseWorld(init.as<MapInit>());
     SoundsMap::current().loadMusicByMap(map);
-    AssetsMap::Paths paths = AssetsMap::getCommonAssets();
+    AssetsMap::Paths paths = AssetsMap::getStandardCommon();
     const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
+    add(AssetsMap::getRewardAssets()); // the store and offers can be opened here before the first victory
     add(AssetsMap::getMinimalMapAtlases(map));
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());

@@ -93,6 +93,25 @@ TEST_F(MapScreenTest, a_tooltip_tells_guests_why_they_can_not_sign_out)
               LangManager::current().getLang("tooltip_logOut_guest"));
 }
 
+/// Presses each button. Missing pictures make each test of the running game fail.
+TEST_F(MapScreenTest, all_panels_of_the_map_have_their_pictures_before_the_first_victory)
+{
+    for (int orientation = 0; orientation < 2; ++orientation) {
+        size_t buttonCount = 1;
+        for (size_t index = 0; index < buttonCount; ++index) {
+            openScreen(ScreensMap::MAP_SCREEN);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+            const auto buttons = RandomPlayer::tappableButtons();
+            buttonCount = buttons.size();
+            ASSERT_GT(buttonCount, 5u);
+            LevelPlayer([this](double seconds) { run->play(seconds); }).tap(*buttons[index]);
+            run->play(1);
+        }
+        Window::current().resize(Window::current().height(), Window::current().width());
+    }
+}
+
 /// One finger touches a level, the other one each of the other tappable views in turn. Both orders are tested.
 TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
 {
