@@ -11,8 +11,6 @@ LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
 
 std::string LangManager::getLang(std::string_view key, const std::vector<std::string>& arguments) const
 {
-    if (!_textsByLocale.contains(_locale))
-        return std::string(key);
     std::string text = findText(_locale, key);
     if (text.empty()) {
         Missing::report("text", _locale + " " + std::string(key));

@@ -176,7 +176,7 @@ TEST_F(MapScreenTest, screens_unload_their_textures)
     }
 }
 
-TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
+TEST_F(MapScreenTest, buttons_do_not_overlap_on_any_screen)
 {
     Progress::winLevelsUpTo(12);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
@@ -187,8 +187,10 @@ TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
     ProfileModel::current().enableSpecialSale("8002");
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3600}}));
-    run->play(1);
-    for (int orientation = 0; orientation < 2; ++orientation) {
+    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {570, 540}}) {
+        SCOPED_TRACE(width);
+        Window::current().resize(width, height);
+        run->play(3);
         std::vector<std::pair<const Button*, Rect>> buttons;
         for (const Button* button : RandomPlayer::tappableButtons())
             buttons.emplace_back(button, boundsWithoutShadow(*button));
@@ -205,8 +207,6 @@ TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
             for (const auto& [other, otherBounds] : buttons)
                 EXPECT_TRUE(one == other || intersect(bounds, otherBounds).isEmpty())
                     << one->name << " " << other->name;
-        Window::current().resize(Window::current().height(), Window::current().width());
-        run->play(3);
     }
 }
 

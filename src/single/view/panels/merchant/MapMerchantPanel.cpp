@@ -95,6 +95,9 @@ void MapMerchantPanel::createViews()
     for (const char* side : {"leftBorder", "rightBorder"}) {
         const Ref<Image> border = parts.image(side, "panels/merchantBorderBig");
         border->setHeight(AlignUtil::STAGE_HEIGHT);
+        if (isWide)
+            border->setScaleX(border->scaleX() *
+                              _stall->scaleX()); // otherwise the curtains would hide the stall's texts
         border->setX(border->scaleX() < 0 ? *AlignUtil::STAGE_WIDTH : 0);
     }
     createAwning();
