@@ -8,13 +8,6 @@
 
 #include <algorithm>
 
-namespace {
-
-/// The card leaves this part of the stage free, for the buttons and links in the lower corners.
-constexpr double CORNERS_HEIGHT = 104;
-
-} // namespace
-
 SettingsCard::SettingsCard()
 {
     LayoutParts(*this, "SettingsCardMap")
@@ -51,6 +44,7 @@ void SettingsCard::updateTexts()
 
 void SettingsCard::updateLayout(const Rect& stage)
 {
+    constexpr double CORNERS_HEIGHT = 104; // left free for the buttons and links in the lower corners of the stage
     LayoutManager::positionChildren(*this, layoutKey());
     if (_islandPicture)
         _islandPicture->setVisible(AlignUtil::isLandscape());
