@@ -44,8 +44,8 @@ public:
     /// Converts large answers, such as a player's record with many friends, to a form that the game can process faster.
     /// Called on another thread, so that the game doesn't stutter.
     inline static Static<void (*)(const Value& answer)> CONVERT_ANSWER{nullptr};
-    /// A batch is sent again after each failure, up to `RETRY_NO` + 1 times; then the player is told. -1 would retry
-    /// forever.
+    /// A batch is sent again after each failure, up to `RETRY_NO` + 1 times. Then `SERVICE_CALL_RETRY_FAILURE` is sent,
+    /// and `LoadController` sends the queue later. -1 would retry forever.
     static constexpr int RETRY_NO = 1;
     /// Seconds before the first retry, the second retry and so on.
     inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}};
