@@ -1,6 +1,6 @@
 // The start of the game on every kind of network: for new players, and for guests and members whom the device knows.
 // Some have unsent calls, and some starts are killed.
-#include "LevelPlayer.h"
+#include "MapPlayer.h"
 #include "Progress.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
@@ -301,7 +301,9 @@ TEST_F(NetworkConditionsTest, an_alert_reports_a_full_device_once)
         EXPECT_TRUE(run->tap("okButton"));
         run->play(10);
         EXPECT_FALSE(isTold());
-        EXPECT_TRUE(run->isOnScreen("Just play") || run->screenName() != ScreensMap::START_SCREEN);
+        EXPECT_TRUE(MapPlayer([this](double seconds) { run->play(seconds); }).playUntil([] {
+            return GameRun::screenName() == ScreensMap::GAME_SCREEN;
+        }));
     }
 }
 
