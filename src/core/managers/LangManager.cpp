@@ -98,8 +98,8 @@ void LangManager::updateCommonWords()
 {
     const std::string separator = findText(_locale, "digit_separator");
     StringUtil::DIGIT_SEPARATOR = separator.empty() ? "," : separator;
-    _capitalizedClickWord = getLang(_isMobile ? "Tap_key" : "Click_key");
-    _clickWord = getLang(_isMobile ? "tap_key" : "click_key");
+    _capitalizedClickWord = findText(_locale, _isMobile ? "Tap_key" : "Click_key");
+    _clickWord = findText(_locale, _isMobile ? "tap_key" : "click_key");
 }
 
 void LangManager::setSupportedLocales(const std::vector<std::string>& locales)
