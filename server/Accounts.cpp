@@ -2,7 +2,6 @@
 
 #include "PlayerRecord.h"
 #include "codec/Json.h"
-#include "systems/lives/LifeCounter.h"
 
 #include <algorithm>
 
@@ -69,13 +68,10 @@ bool isValidBatch(const Value& batch)
 /// Combines two contents of a package: of each kind, such as coins or lives, the player gets the larger amount.
 Value largerAward(const Value& award, const Value& other)
 {
-    const auto seconds = [](const Value& one) {
-        return LifeCounter::secondsOfUnit(one["lives"].view()) * toAmount(one["interval"]);
-    };
     for (const char* thing : {"coins", "cash", "subscription"})
         if (other.has(thing))
             raiseTo(award, thing, toAmount(other[thing]));
-    if (seconds(other) > seconds(award))
+    if (RewardVO::read(other).unlimitedLives > RewardVO::read(award).unlimitedLives)
         for (const char* part : {"lives", "interval"})
             award.set(part, other[part]);
     for (const Value& helper : other["helpers"].items()) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "codec/Value.h"
+#include "model/vos/RewardVO.h"
 
 #include <initializer_list>
 #include <map>
@@ -129,11 +130,7 @@ void applyChanges(const Value& record, const Value& changes);
 /// long.
 Value findOrAddEntry(const Value& list, const Value& name);
 
-/// Gives a reward to the player: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600}, "helpers":
-/// [{"helper": "bomb", "amount": 2}]}. If "lives" is a number, lives are unlimited for so many seconds.
-void giveReward(const PlayerCall& call, const Value& award);
-/// Gives rewards in the form that levels and ads use: [{"name": "bomb", "amount": 2}].
-void giveRewardList(const PlayerCall& call, const Value& rewards);
+void giveReward(const PlayerCall& call, const RewardVO& reward);
 /// Returns the count with the lives that have grown until `context.earliestCallTime`. Does nothing if the lives were
 /// already counted at a later time.
 LifeCounter withGrownLives(LifeCounter counted, const CallContext& context);
@@ -148,5 +145,5 @@ bool refundAttempt(const Value& state, int64_t countedTo, const CallContext& con
 void updateLives(const Value& record, const CallContext& context);
 void addLives(const PlayerCall& call, double lives);
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds);
-/// Gives lives in the form that packages of the store use: {"lives": "hour", "interval": 2}.
-void givePackageLives(const PlayerCall& call, const Value& award);
+/// Gives the contents of a package of the store, which can also be more slots for lives, or lives for all slots.
+void givePackage(const PlayerCall& call, const Value& award);

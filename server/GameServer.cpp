@@ -24,8 +24,14 @@ constexpr size_t MAX_REQUEST_BYTES = 4'000'000; // after decompression; larger r
 constexpr int64_t MAX_REPORT_BYTES = 20'000'000;
 constexpr size_t MAX_NAME_LENGTH = 200;
 constexpr size_t MAX_PARALLEL_REQUESTS = 8; // per player
-const std::string CONTENT_VERSION = "v15.0";
 const std::string GAME_DATA_PATH = "/assets/mobileData.bin";
+// Games load their files from the folder of their version. Those of the earlier one have other pictures behind the
+// boards, so they get the table for these.
+const std::string CONTENT_VERSION = "v15.1", EARLIER_VERSION = "v15.0";
+constexpr const char* EARLIER_TABLES = R"({"BACKGROUNDS": [
+    20, 40, 60, 100, 120, 140, 160, 200, 220, 240, 260, 300, 350, 400, 450, 450, 500, 550, 600, 600, 645, 690, 735, 780,
+    825, 870, 915, 960, 1005, 1050, 1095, 1140, 1190, 1240, 1290, 1340, 1390, 1440, 1490, 1540, 1590, 1640, 1690, 1740,
+    1790, 1840, 1890, 1940, 1990, 2040, 2090, 2140, 2190, 2240, 2290, 2340, 2390, 2440, 2490, 2540]})";
 
 std::string textOrNull(const std::string& text)
 {
@@ -253,26 +259,36 @@ struct GameServer::Implementation {
             response.status = RequestError::UNKNOWN_CALL;
         });
         if (!options.contentFolder.empty())
-            http.set_mount_point("/files/" + CONTENT_VERSION, options.contentFolder);
+            for (const std::string& version : {CONTENT_VERSION, EARLIER_VERSION})
+                http.set_mount_point("/files/" + version, options.contentFolder);
         if (!options.tableChanges.isNone())
-            changeGameData(options.tableChanges);
+            changedGameData = gameDataWith(options.tableChanges);
         http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
             const std::lock_guard lock(mutex);
-            if (changedGameData.empty() || request.path != "/files/" + CONTENT_VERSION + GAME_DATA_PATH)
+            const auto isForGameDataOf = [&request](const std::string& version) {
+                return request.path == "/files/" + version + GAME_DATA_PATH;
+            };
+            std::string data;
+            if (isForGameDataOf(CONTENT_VERSION))
+                data = changedGameData;
+            else if (isForGameDataOf(EARLIER_VERSION) && !options.contentFolder.empty())
+                data = gameDataWith(*Json::read(EARLIER_TABLES));
+            if (data.empty())
                 return httplib::Server::HandlerResponse::Unhandled;
-            response.set_content(changedGameData, "application/octet-stream");
+            response.set_content(data, "application/octet-stream");
             return httplib::Server::HandlerResponse::Handled;
         });
     }
 
-    /// Applies the changes to the game data that the game downloads, so that game and server use the same tables.
-    void changeGameData(const Value& changes)
+    /// Returns the compressed game data with these changes. Games download it, so that they use the same tables as the
+    /// server.
+    std::string gameDataWith(const Value& changes) const
     {
         const auto plain = Zlib::decompress(changedGameData.empty() ? readFile(options.contentFolder + GAME_DATA_PATH)
                                                                     : changedGameData);
         const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
         applyChanges(tables, changes);
-        changedGameData = Zlib::compress(Amf3::write(tables));
+        return Zlib::compress(Amf3::write(tables));
     }
 
     /// Registers a server call under its name and under the beginning of the name's MD5 hash, which the game can send
@@ -426,7 +442,7 @@ void GameServer::releaseGameData(const Value& tables)
 {
     const std::lock_guard lock(_implementation->mutex);
     applyChanges(_implementation->accounts.currentContext().tables, tables.copy());
-    _implementation->changeGameData(tables);
+    _implementation->changedGameData = _implementation->gameDataWith(tables);
     ++_implementation->releaseCount;
 }
 

@@ -80,32 +80,14 @@ Value findOrAddEntry(const Value& list, const Value& name)
     return entry;
 }
 
-void giveReward(const PlayerCall& call, const Value& award)
+void giveReward(const PlayerCall& call, const RewardVO& reward)
 {
-    const Value user = call.record["userData"], lives = award["lives"];
-    addAmount(user, "coins", toAmount(award["coins"]));
-    addAmount(user, "cash", toAmount(award["cash"]));
-    if (lives["type"] == "count")
-        addLives(call, static_cast<double>(toAmount(lives["amount"])));
-    else if (lives)
-        addUnlimitedLives(call, toAmount(lives.isRecord() ? lives["amount"] : lives));
-    for (const Value& helper : award["helpers"].items())
-        giveRewardList(call,
-                       Value::list({Value::record({{"name", helper.has("helper") ? helper["helper"] : helper["name"]},
-                                                   {"amount", helper["amount"]}})}));
-}
-
-void giveRewardList(const PlayerCall& call, const Value& rewards)
-{
-    for (const Value& reward : rewards.items()) {
-        const Value name = reward["name"].text();
-        if (reward["type"] == "currency" || name == "coins")
-            addAmount(call.record["userData"], "coins", toAmount(reward["amount"]));
-        else if (name == "life" && reward["unlimitedFor"])
-            addUnlimitedLives(call, toAmount(reward["unlimitedFor"]));
-        else if (name == "life")
-            addLives(call, static_cast<double>(toAmount(reward["amount"])));
-        else if (name)
-            addAmount(findOrAddEntry(call.record["helpers"], name), "amount", toAmount(reward["amount"]));
-    }
+    addAmount(call.record["userData"], "coins", reward.coins);
+    addAmount(call.record["userData"], "cash", reward.cash);
+    if (reward.lives > 0)
+        addLives(call, reward.lives);
+    if (reward.unlimitedLives > 0)
+        addUnlimitedLives(call, reward.unlimitedLives);
+    for (const auto& [name, amount] : reward.helpers)
+        addAmount(findOrAddEntry(call.record["helpers"], name), "amount", amount);
 }

@@ -23,7 +23,7 @@ Value removeCash(const PlayerCall& call)
 
 Value awardMapPrize(const PlayerCall& call)
 {
-    giveReward(call, call.params);
+    giveReward(call, RewardVO::read(call.params));
     return {};
 }
 
@@ -51,7 +51,8 @@ Value giveVideoReward(const PlayerCall& call)
     const Value placement = findPlacement(call.context, call.params["name"]);
     if (!placement)
         return {};
-    giveRewardList(call, placement["awards"]);
+    for (const Value& award : placement["awards"].items())
+        giveReward(call, RewardVO::readEntry(award));
     raiseTo(call.record["server"]["videos"], placement["name"].text(),
             call.context.callTime + toAmount(placement["duration"]));
     return {};

@@ -58,16 +58,6 @@ Value pickRandomRow(const Value& rows)
     return {};
 }
 
-Value convertSpinAward(const Value& award)
-{
-    const Value helper = award["helper"];
-    if (!helper)
-        return award;
-    if (helper == "life")
-        return Value::record({{"lives", Value::record({{"type", "count"}, {"amount", 1}})}});
-    return Value::record({{"helpers", Value::list({Value::record({{"helper", helper}, {"amount", 1}})})}});
-}
-
 bool payForSpin(const PlayerCall& call)
 {
     const Value config = call.context.tables["SERVER_DAILY_BONUS"]["config"], user = call.record["userData"];
@@ -97,8 +87,8 @@ Value spin(const PlayerCall& call)
     const Value row = pickRandomRow(call.context.tables["SERVER_DAILY_BONUS"]["paytable"]);
     if (row.isNone())
         return {};
-    giveReward(call, convertSpinAward(row["award"]));
-    giveReward(call, call.params["awards"]);
+    giveReward(call, RewardVO::read(row["award"]));
+    giveReward(call, RewardVO::read(call.params["awards"]));
     if (isDue) {
         spins.set("day", std::min(MAX_DAYS_IN_ROW, daysInRow(spins, call.context) + 1));
         spins.set("next", call.context.callTime + spinCooldown(call.context));

@@ -55,14 +55,14 @@ Value winLevel(const PlayerCall& call)
 {
     const Value set = call.record["endGame"], &params = call.params;
     if (isOfAnotherLevelSet(set, params)) {
-        giveReward(call, params["awards_data"]);
+        giveReward(call, RewardVO::read(params["awards_data"]));
         return {};
     }
     const Value attempts = levelEntry(set, params["end_game_level"]);
     if (attempts.isNone() || attempts[1])
         return {};
     attempts.set(size_t{1}, 1);
-    giveReward(call, params["awards_data"]);
+    giveReward(call, RewardVO::read(params["awards_data"]));
     if (!set["active"])
         return {};
     set.set("current_level", params["end_game_level"].integer() + 1);

@@ -138,7 +138,7 @@ Value awardTreasure(const PlayerCall& call)
             return {};
         updateFullTreasures(items, paid, call.context);
     }
-    giveReward(call, params["awards_data"]);
+    giveReward(call, RewardVO::read(params["awards_data"]));
     return {};
 }
 

@@ -200,7 +200,7 @@ void giveEventRewards(const PlayerCall& call, const Value& event, const Value& r
 {
     for (const Value& reward : rewards.items())
         if (reward["name"] != "liveops_life")
-            giveRewardList(call, Value::list({reward}));
+            giveReward(call, RewardVO::readEntry(reward));
         else if (usesEnergy(event) && reward["unlimitedFor"])
             addUnlimitedEnergy(event, call.context, reward["unlimitedFor"]);
         else

@@ -73,16 +73,15 @@ void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
     addAmount(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
 }
 
-void givePackageLives(const PlayerCall& call, const Value& award)
+void givePackage(const PlayerCall& call, const Value& award)
 {
     updateLives(call.record, call.context);
-    const Value kind = award["lives"], lives = call.record["lives"];
-    if (kind == "slot")
+    const Value lives = call.record["lives"];
+    if (award["lives"] == "slot")
         addAmount(lives, "lifeSlots", toAmount(award["interval"]));
-    else if (kind == "refil")
+    else if (award["lives"] == "refil")
         lives.set("lives", std::max(lives["lives"].number(), lives["lifeSlots"].number()));
-    else if (const int64_t unit = LifeCounter::secondsOfUnit(kind.view()); unit > 0)
-        addUnlimitedLives(call, std::min(unit * toAmount(award["interval"]), MAX_AMOUNT));
+    giveReward(call, RewardVO::read(award));
 }
 
 namespace {
@@ -128,7 +127,7 @@ Value removeLife(const PlayerCall& call)
 Value addLife(const PlayerCall& call)
 {
     if (call.params["isRefill"]) {
-        givePackageLives(call, Value::record({{"lives", "refil"}}));
+        givePackage(call, Value::record({{"lives", "refil"}}));
         return {};
     }
     const Value lives = call.record["lives"], serverData = call.record["server"];
@@ -179,7 +178,7 @@ Value buyLives(const PlayerCall& call)
     if (!package || !isPrice || user["coins"].integer() < price)
         return {};
     addAmount(user, "coins", -price);
-    givePackageLives(call, package["award"]);
+    givePackage(call, package["award"]);
     serverData["livesOrders"].set(id, order);
     return getLives(call);
 }

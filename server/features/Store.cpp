@@ -65,10 +65,7 @@ void fillResponse(const PlayerCall& call)
 void deliverPackage(const PlayerCall& call, const Value& package)
 {
     const Value serverData = call.record["server"], award = package["award"];
-    const Value goods = award.copy();
-    goods.remove("lives");
-    giveReward(call, goods);
-    givePackageLives(call, award);
+    givePackage(call, award);
     if (const int64_t length = toAmount(award["subscription"]); length > 0) {
         const Value subscription = serverData["subscription"];
         const int64_t end = subscription["end"].integer(), now = call.context.callTime;
@@ -136,7 +133,7 @@ Value giveDailyGift(const PlayerCall& call)
     subscription.set("nextGift", std::max(due, call.context.callTime - MAX_GIFT_DELAY) +
                                      toAmount(call.context.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
-        giveReward(call, award);
+        giveReward(call, RewardVO::read(award));
     return {};
 }
 

@@ -482,7 +482,7 @@ TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
     const Value old = startGame("unidentified");
     const std::string base = old["assetsPath"].text(), host = "http://127.0.0.1:" + std::to_string(server->port());
     ASSERT_TRUE(base.starts_with(host));
-    const std::string path = base.substr(host.size()) + "v15.0";
+    const std::string path = base.substr(host.size()) + "v15.1";
     EXPECT_EQ(get(path + "/assets/mobileData.bin?rev=7").body, "the game's data");
     for (const char* way : {"/assets/none", "/../secret", "/%2e%2e/secret", "/assets/../../secret", "/..%2fsecret",
                             "/assets/%2e%2e/%2e%2e/players.db", "//../secret"})
@@ -502,15 +502,20 @@ TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
 
 TEST_F(GameServerTest, the_game_downloads_the_tables_that_the_server_uses)
 {
-    const Value own = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 100}, "LEVELS": [1]})");
+    const Value own = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 100}, "BACKGROUNDS": [10, 20]})");
     write("content/assets/mobileData.bin", Zlib::compress(Amf3::write(own)));
     const Value changes = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 7}})");
     const GameServer changed({.contentFolder = folder.path() + "/content", .tableChanges = changes});
-    const auto answer = connectTo(changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
-    ASSERT_TRUE(answer);
-    const Value game = *Amf3::read(*Zlib::decompress(answer->body));
-    EXPECT_EQ(game["CONFIG"]["RATE_PANEL_BONUS"].integer(), 7);
-    EXPECT_EQ(game["LEVELS"].items().size(), 1U);
+    constexpr size_t EARLIER_PICTURES = 60; // behind the boards
+    for (const auto& [version, pictures] : {std::pair("v15.1", size_t{2}), {"v15.0", EARLIER_PICTURES}}) {
+        const std::string files = std::string("/files/") + version + "/assets/";
+        const auto answer = connectTo(changed.port()).Get(files + "mobileData.bin?rev=7");
+        ASSERT_TRUE(answer);
+        const Value game = *Amf3::read(*Zlib::decompress(answer->body));
+        EXPECT_EQ(game["CONFIG"]["RATE_PANEL_BONUS"].integer(), 7);
+        EXPECT_EQ(game["BACKGROUNDS"].items().size(), pictures) << version;
+        EXPECT_EQ(connectTo(changed.port()).Get(files + "serverData.json")->body, tables) << version;
+    }
 }
 
 TEST_F(GameServerTest, reports_are_stored)

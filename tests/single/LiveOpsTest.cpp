@@ -1,4 +1,5 @@
 #include "CurtainFaults.h"
+#include "DeviceRotation.h"
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "app/Window.h"
@@ -446,7 +447,7 @@ TEST_F(LiveOpsTest, the_map_continues_while_the_device_is_rotated)
 {
     const auto keepTurning = [this] {
         for (int turn = 0; turn < 20; ++turn) {
-            Window::current().resize(Window::current().height(), Window::current().width());
+            DeviceRotation::rotate(DeviceRotation::MOMENTS[turn % 3]);
             run->play(0.7);
         }
         run->play(3); // until the last rotation has finished

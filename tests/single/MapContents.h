@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DeviceRotation.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "ScreenContents.h"
@@ -72,8 +73,9 @@ inline void reopenMap()
 
 inline void rotateAndRotateBack(GameRun& run)
 {
-    for (int rotations = 0; rotations < 2; ++rotations) {
-        Window::current().resize(Window::current().height(), Window::current().width());
+    using enum DeviceRotation::Moment;
+    for (const DeviceRotation::Moment moment : {WHILE_OPEN, BEFORE_RETURN, AFTER_RETURN, WHILE_OPEN}) {
+        DeviceRotation::rotate(moment);
         run.play(1);
     }
 }

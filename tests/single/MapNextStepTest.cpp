@@ -2,6 +2,7 @@
 // next. KELMARA_ROAD=1 tests this at every house.
 #include "view/map/MapNextStep.h"
 
+#include "DeviceRotation.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "MapPlayer.h"
@@ -244,6 +245,34 @@ TEST_F(MapNextStepTest, every_start_shows_the_next_step)
     RecordProperty("starts", starts);
     if (bad > 0)
         std::cout << bad << " of " << starts << " starts\n";
+}
+
+TEST_F(MapNextStepTest, the_next_step_is_at_the_same_position_after_a_rotation_as_after_a_start)
+{
+    constexpr double TOLERANCE = 5;
+    const auto center = [] { return MapScreen::mapTouchSheet()->getMapPos().center; };
+    run->loadPanelAssets();
+    ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first start of a run differs from later ones
+    for (const auto& [level, width, height] : {std::tuple{5, 720, 1560}, {33, 768, 1024}, {130, 540, 960}})
+        for (const bool areSettingsOpen : {false, true})
+            for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+                SCOPED_TRACE("after level " + std::to_string(level) + (areSettingsOpen ? ", settings, " : ", ") +
+                             std::to_string(moment));
+                reachWithReadyHouses(level, 1);
+                Window::current().resize(width, height);
+                ASSERT_NO_FATAL_FAILURE(startGame(false));
+                if (areSettingsOpen)
+                    EXPECT_TRUE(run->tap("settingsButton"));
+                DeviceRotation::rotate(moment);
+                run->play(2);
+                if (areSettingsOpen)
+                    EXPECT_TRUE(run->tap("settingsButton"));
+                run->play(1);
+                expectNextStep();
+                const Point rotated = center();
+                ASSERT_NO_FATAL_FAILURE(startGame(false));
+                EXPECT_LT((center() - rotated).length(), TOLERANCE);
+            }
 }
 
 /// What does not fit on the screen should be out of sight, not half covered by its edge, a bar or a button.

@@ -3,6 +3,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "services/CallsMap.h"
+#include "services/EventsMap.h"
 #include "single/MapContents.h"
 #include "single/OtherDevice.h"
 
@@ -41,6 +42,20 @@ struct OpenMapTest : GameTest {
         run->play(1);
         return contents;
     }
+    /// Wins a level, opens a chest and buys another one.
+    void openTwoChests()
+    {
+        ASSERT_TRUE(player.openLevel(12));
+        ASSERT_TRUE(player.winLevel());
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::CHESTS_PANEL.name); }));
+        run->play(2);
+        GameRun::setCoins(1000);
+        for (const char* chest : {"chest1", "chest2"}) {
+            ASSERT_TRUE(run->tap(chest));
+            run->play(4);
+        }
+        EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(12), 2);
+    }
     void playLastHouse()
     {
         ASSERT_TRUE(player.openLevel(LevelsModel::THIRD_POI_LEVEL_NO));
@@ -54,6 +69,7 @@ TEST_F(OpenMapTest, an_open_map_shows_the_same_as_a_new_one)
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"a life from a friend", [&] { ada.sendLife(GameRun::userId()), run->suspend(660); }},
         {"a victory on the tablet", [this] { OtherDevice{server}.winLevel(LEVELS_BEFORE_GATE), run->suspend(660); }},
+        {"two chests", [this] { openTwoChests(); }},
         {"an open gate", [this] { playLastHouse(); }},
         {"no network", [this] { run->command("network off"); }},
         {"network", [this] { run->command("network on"); }},

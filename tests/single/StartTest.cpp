@@ -307,7 +307,8 @@ TEST_F(StartTest, devices_restore_the_records_that_a_server_has_lost)
     }
 }
 
-/// A new field of `UserVO` has to be restored by `Restoration`, or needs an entry in this list with the reason why not.
+/// A new field of `UserVO` or `ProfileVO` has to be restored by `Restoration`, or needs an entry in this list with the
+/// reason why not.
 TEST_F(StartTest, every_field_of_a_lost_record_is_restored)
 {
     const std::map<std::string_view, std::string_view> notRestored{
@@ -319,30 +320,43 @@ TEST_F(StartTest, every_field_of_a_lost_record_is_restored)
         {"chests", "always empty"},
         {"ratings", "the player may rate the game again"},
         {"lastPackagePurchased", "tells what this server has sold last"},
+        {"specialSale", "the server knows only its own offers"},
+        {"progressiveSale", "the server knows only its own offers"},
+    };
+    const auto changeFields = [&]<class Record>(Record& record) {
+        Record::fields([&]<class Field>(std::string_view name, Field Record::*field) {
+            const Value sample = name == "locale" ? Value("de") : Value(7000);
+            if (!notRestored.contains(name))
+                record.*field = fromValue<Field>(toValue(record.*field).isList() ? Value::list({sample}) : sample);
+        });
     };
     Value stored;
     {
         GameRun run(server.address(), folder);
         run.play(6);
         run.command("network off");
-        UserVO& user = *UserModel::current().user();
-        UserVO::fields([&]<class Field>(std::string_view name, Field UserVO::*field) {
-            if (!notRestored.contains(name))
-                user.*field = fromValue<Field>(name == "locale" ? Value("de") : Value(7000));
-        });
+        changeFields(*UserModel::current().user());
+        ProfileVO profile;
+        changeFields(profile);
+        ProfileModel::current().loadProfile(toValue(profile));
         UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
-        stored = UserModel::current().user()->toObject();
+        stored = StorageManager::current().getUserData().copy();
     }
     const GameServer anew(SERVER_OPTIONS);
     GameRun run(anew.address(), folder);
     run.play(8);
-    const Value restored = anew.playerRecord(run.userId())["userData"], untouched = writeFields(UserVO());
-    UserVO::fields([&](std::string_view name, auto) {
-        if (notRestored.contains(name))
-            return;
-        EXPECT_NE(stored[name], untouched[name]) << name << " must be set to another value above";
-        EXPECT_EQ(restored[name], stored[name]) << name << " was not restored";
-    });
+    const Value restored = anew.playerRecord(run.userId());
+    const auto expectRestored = [&]<class Record>(const char* part, const Record& untouched) {
+        Record::fields([&](std::string_view name, auto field) {
+            if (notRestored.contains(name))
+                return;
+            const std::string text = Json::write(stored[part][name]);
+            EXPECT_NE(text, Json::write(toValue(untouched.*field))) << name << " must be set to another value above";
+            EXPECT_EQ(Json::write(restored[part][name]), text) << name << " was not restored";
+        });
+    };
+    expectRestored("userData", UserVO());
+    expectRestored("profile", ProfileVO());
 }
 
 /// The player is deleted on the server while the game is open or closed. Afterwards another device is used that still

@@ -1,4 +1,5 @@
 // Opens each tutorial in the running game, and tests what happens when the player reacts to it in different ways.
+#include "DeviceRotation.h"
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "PanelFaults.h"
@@ -232,8 +233,9 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
             break;
         case Reaction::ROTATES_DEVICE:
-            for (int rotations = 0; rotations < 2; ++rotations) {
-                Window::current().resize(Window::current().height(), Window::current().width());
+            for (const DeviceRotation::Moment moment : {DeviceRotation::WHILE_OPEN, DeviceRotation::BEFORE_RETURN,
+                                                        DeviceRotation::AFTER_RETURN, DeviceRotation::WHILE_OPEN}) {
+                DeviceRotation::rotate(moment);
                 run->play(0.2);
                 if (const TutorialPanel* rotated = MapPlayer::shownTutorial()) {
                     checkMessagePlace(*rotated);

@@ -1,4 +1,5 @@
 // Tests the maps of all fifteen worlds with one player, who comes from world to world.
+#include "DeviceRotation.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
@@ -28,6 +29,7 @@ namespace {
 
 struct WorldsTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
+    int rotationCount = 0;
 
     /// Releases all levels, so that the maps show those of every world.
     void SetUp() override
@@ -48,8 +50,7 @@ struct WorldsTest : GameTest {
     }
     void rotate()
     {
-        Window& window = Window::current();
-        window.resize(window.height(), window.width());
+        DeviceRotation::rotate(DeviceRotation::MOMENTS[rotationCount++ % 3]);
         run->play(2);
         // The camera has to follow the rotation first.
         ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap()->isTouchable(); }));

@@ -75,6 +75,10 @@ const MISTAKES_BY_TABLE = {
         ['["lamp", "inGame", "50", "coins", true, 7],', '"50" does not fit here; write a whole number'],
         ['["bomb", "inGame", -50, "coins", true, 7]]}', '-50 does not fit here; write 0 or more (price)'],
     ],
+    items: [
+        ['{"ZONE_TREASURE_DATA": [{"zoneRange": [1, 8], "zoneTreasures": [{"level": 1, "keys": 4, "rewards": {"cash": 5}}]}]}',
+            '"cash" means nothing here; there are coins, lives, helpers'],
+    ],
     store: [
         ['{"SERVER_PRODUCTS": {"coinPanel": {"packages": []}, "coinsPanel": {"packages": [', '"coinPanel" means nothing here; perhaps it is "coinsPanel"',
             'this list has length 6; write 5 or less (the store has no space for more)'],

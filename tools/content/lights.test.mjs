@@ -6,24 +6,27 @@ import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { Definitions } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
-import { drawLight, lightsOf, steps } from './lights.mjs';
+import { drawLight, LIGHTS, STRETCHES } from './lights.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), art = path.join(root, 'content/art');
 
-test('behind each gate begins another light', () => {
-    const pictures = steps(path.join(root, 'content')).flatMap(step => step.targets);
-    const lastLevels = JSON.parse(fs.readFileSync(path.join(root, 'build/content/assets/mobileData.json'), 'utf8')).BACKGROUNDS;
-    const pictureOf = level => `assets/graphics/mobile/backgrounds/back${1 + lastLevels.findIndex(last => level <= last)}.jpg`;
-    for (const { world } of WORLDS) {
-        const zones = ZONES.filter(zone => zone.map === world), shown = zones.map(({ first, last }) => {
-            assert.equal(pictureOf(first), pictureOf(last));
-            assert(pictures.includes(pictureOf(first)), `level ${first} has no picture`);
-            return pictureOf(first);
-        });
-        assert.equal(new Set(shown).size, Math.min(4, zones.length), `world ${world}`);
-        assert.equal(lightsOf(world).length, Math.min(4, zones.length));
-        if (zones.length === 5) assert.equal(shown[3], shown[4]);
+test('the light changes after nine or ten levels and behind each gate', () => {
+    const assets = path.join(root, 'build/content/assets');
+    STRETCHES.forEach(({ world, light, last }, i) => {
+        const before = STRETCHES[i - 1] ?? { last: 0 };
+        assert([9, 10].includes(last - before.last), `level ${last}`);
+        assert.notEqual(light, before.light);
+        assert(light !== 'day' || before.light !== 'morning', `level ${last}`);
+        assert(light === 'day' || before.world === world, `world ${world} does not begin with its day`);
+    });
+    assert(ZONES.every(zone => STRETCHES.some(({ last }) => last === zone.last)));
+    assert.deepEqual(JSON.parse(fs.readFileSync(path.join(assets, 'mobileData.json'), 'utf8')).BACKGROUNDS, STRETCHES.map(({ last }) => last));
+
+    for (const { name, picture } of STRETCHES) {
+        const content = fs.readFileSync(path.join(assets, 'graphics/mobile/backgrounds', name), 'latin1');
+        assert.equal(content.startsWith('same as ') ? content : `same as ${name}`, `same as ${picture}`);
     }
+    assert.equal(new Set(STRETCHES.map(({ picture }) => picture)).size, LIGHTS.length * WORLDS.length);
 });
 
 // ---- readability
@@ -63,7 +66,7 @@ const nearlyLowest = values => values.sort((a, b) => a - b)[Math.floor(values.le
 
 test('tiles, their shadows and darkened tiles are as easy to see in each light as by day', async () => {
     const definitions = new Definitions(art), out = path.join(root, 'build/content');
-    const waiting = WORLDS.flatMap(({ world }) => lightsOf(world).map(light => ({ world, light }))), pictures = [...waiting];
+    const waiting = WORLDS.flatMap(({ world }) => LIGHTS.map(light => ({ world, light }))), pictures = [...waiting];
     await Promise.all(os.cpus().map(async () => {
         for (let next; (next = waiting.shift());) next.water = waterBehindTiles(await drawLight(next.world, next.light, 0.1, definitions, out));
     }));

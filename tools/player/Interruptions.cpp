@@ -1,6 +1,6 @@
 #include "Interruptions.h"
 
-#include "app/Application.h"
+#include "DeviceRotation.h"
 
 Interruptions::Interruptions(std::function<void(double)> play, unsigned seed, double between)
     : _play(std::move(play)), _random(seed), _interval(1 / between), _secondsToInterruption(_interval(_random))
@@ -24,7 +24,6 @@ void Interruptions::interrupt()
 {
     constexpr size_t MAX_LOG_LENGTH = 1000;
     constexpr int HOUR = 3600;
-    Window& window = Window::current();
     switch (std::uniform_int_distribution(0, 5)(_random)) {
     case 0:
         _log += "hours, ";
@@ -38,9 +37,17 @@ void Interruptions::interrupt()
         _log += "away, ";
         goToBackground(0);
         break;
-    default:
+    case 3:
         _log += "turn, ";
-        window.resize(window.height(), window.width());
+        DeviceRotation::rotate(DeviceRotation::WHILE_OPEN);
+        break;
+    case 4:
+        _log += "turn before the return, ";
+        DeviceRotation::rotate(DeviceRotation::BEFORE_RETURN);
+        break;
+    default:
+        _log += "turn after the return, ";
+        DeviceRotation::rotate(DeviceRotation::AFTER_RETURN);
     }
     if (_log.size() > MAX_LOG_LENGTH)
         _log.erase(0, _log.size() - MAX_LOG_LENGTH);

@@ -1,5 +1,6 @@
 #include "RandomPlayer.h"
 
+#include "DeviceRotation.h"
 #include "LevelMonitor.h"
 #include "app/Application.h"
 #include "display/Stage.h"
@@ -211,9 +212,9 @@ void RandomPlayer::changeStoreAndAdOutcomes()
 
 void RandomPlayer::rotateDevice()
 {
-    addNote("turn");
-    Window& window = Window::current();
-    window.resize(window.height(), window.width());
+    const DeviceRotation::Moment moment = DeviceRotation::MOMENTS[randomBelow(3)];
+    addNote("turn " + std::to_string(moment));
+    DeviceRotation::rotate(moment);
 }
 
 // ---- touches

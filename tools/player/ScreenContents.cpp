@@ -1,6 +1,7 @@
 #include "ScreenContents.h"
 
 #include "display/ColorFilter.h"
+#include "display/Image.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
 #include "view/map/Dialogue.h"
@@ -18,14 +19,15 @@ bool isGrey(const DisplayObject& view)
     return filter && filter->saturation() < 0;
 }
 
-/// The slots for items above a house and the guide's speech disappear by themselves or with the next tap.
+/// The slots for items above a house, the guide's speech and the arrow to the next level disappear by themselves or
+/// with the next tap.
 bool isTemporary(const DisplayObject& view)
 {
-    return dynamic_cast<const NodeToolTip*>(&view) || dynamic_cast<const Dialogue*>(&view);
+    return dynamic_cast<const NodeToolTip*>(&view) || dynamic_cast<const Dialogue*>(&view) || view.name == "arrow";
 }
 
-/// Adds a line for each visible text and button, and for everything grey. `path` contains the names of the view's
-/// parents.
+/// Adds a line for each visible text and button, each picture with a name, and everything grey. `path` contains the
+/// names of the view's parents.
 void collectLines(const DisplayObject& view, std::string path, ScreenContents::List& lines)
 {
     static const std::regex TIME_PATTERN("[0-9]+:[0-9:]+");
@@ -37,6 +39,8 @@ void collectLines(const DisplayObject& view, std::string path, ScreenContents::L
         lines.push_back(path + std::regex_replace(field->text(), TIME_PATTERN, "a time"));
     if (const auto* button = dynamic_cast<const Button*>(&view))
         lines.push_back(path + (button->isEnabled() ? "a button" : "a disabled button"));
+    if (dynamic_cast<const Image*>(&view) && !view.name.empty())
+        lines.push_back(path + "a picture");
     if (isGrey(view))
         lines.push_back(path + "grey");
     if (const auto* group = dynamic_cast<const Container*>(&view))

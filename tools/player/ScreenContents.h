@@ -10,8 +10,8 @@
 struct ScreenContents {
     using List = std::vector<std::string>;
 
-    /// Returns the visible texts, the buttons and whether they are enabled, and what is grey, in alphabetical order.
-    /// Countdowns are left out.
+    /// Returns the visible texts, the pictures that have a name, the buttons and whether they are enabled, and what is
+    /// grey, in alphabetical order. Countdowns are left out.
     static List find(const DisplayObject& view = Stage::current());
     /// Returns what is in only one of two lists.
     static List compare(const List& before, const List& after);

@@ -38,11 +38,8 @@ TouchSheet::TouchSheet(Ref<DisplayObject> contents, const Rect& viewport, int sc
     if (_isClipped)
         setClip(viewport);
     listen(*this, TouchEvent::TOUCH, &TouchSheet::onTouch);
-    if (!Application::exists())
-        return;
-    listen(Application::current(), WheelEvent::WHEEL, &TouchSheet::onWheel);
-    listen(Application::current(), ApplicationEvent::DEACTIVATE, &TouchSheet::savePosition);
-    listen(Application::current(), ApplicationEvent::ACTIVATE, &TouchSheet::restorePosition);
+    if (Application::exists())
+        listen(Application::current(), WheelEvent::WHEEL, &TouchSheet::onWheel);
 }
 
 void TouchSheet::setContents(Ref<DisplayObject> contents)
@@ -428,18 +425,6 @@ Point TouchSheet::scrollPos() const
     const Rect bounds = _contents->bounds();
     const Point room{bounds.width - _viewport.width, bounds.height - _viewport.height};
     return {room.x == 0 ? 0 : (_viewport.x - bounds.x) / room.x, room.y == 0 ? 0 : (_viewport.y - bounds.y) / room.y};
-}
-
-void TouchSheet::savePosition()
-{
-    if (_contents)
-        _savedMapPos = getMapPos();
-}
-
-void TouchSheet::restorePosition()
-{
-    if (const auto saved = std::exchange(_savedMapPos, {}); saved && _contents)
-        restoreByPos(*saved);
 }
 
 void TouchSheet::restartEndCall(DelayedCall& call, const std::function<void()>& what)

@@ -103,7 +103,6 @@ private:
     std::optional<Pinch> _pinch;
     Point _topLeftAtPress;
     bool _isDragging = false;
-    std::optional<MapPos> _savedMapPos;
     Tween _moveTween; // moves or zooms the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
@@ -124,8 +123,6 @@ private:
     void release(const Touch& touch);
     void pinch(const Touch& one, const Touch& other);
     void onWheel(const WheelEvent& event);
-    void savePosition();
-    void restorePosition();
     void stopMoving();
     void moveContents(Point place, double seconds);
     void restartEndCall(DelayedCall& call, const std::function<void()>& what);

@@ -28,6 +28,17 @@ bool isPicture(std::string_view extension)
     return extension == "png" || extension == "jpg";
 }
 
+/// Reads a packaged file, or its first `most` bytes. If its text is "same as back1.jpg", it stands for that file in its
+/// folder: a picture can have many names without taking more space.
+std::optional<std::string> readPackaged(const Folder& folder, const std::string& path, size_t most = std::string::npos)
+{
+    constexpr std::string_view REFERENCE = "same as ";
+    auto content = folder.read(path, most);
+    if (content && content->starts_with(REFERENCE))
+        content = folder.read(path.substr(0, path.rfind('/') + 1) + content->substr(REFERENCE.size()), most);
+    return content;
+}
+
 template <class Map>
 auto findByName(const Map& map, std::string_view name)
 {
@@ -137,7 +148,7 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
                        given = std::move(bytes)]() mutable -> Content {
         auto found = isNew                    ? std::optional(std::move(given))
                      : isRemote(file.address) ? copies.read(file.address)
-                                              : packaged.read(path, most);
+                                              : readPackaged(packaged, path, most);
         if (!found)
             return {.error = "there is no such file"};
         if (isNew && !copies.write(file.address, *found))
@@ -274,7 +285,7 @@ void AssetStore::finish()
 std::function<Pixels()> AssetStore::createPixelReader(const std::string& address) const
 {
     return [address, copies = _downloadCache, packaged = _packagedFolder, path = packagedPath(address)] {
-        const auto bytes = isRemote(address) ? copies.read(address) : packaged.read(path);
+        const auto bytes = isRemote(address) ? copies.read(address) : readPackaged(packaged, path);
         return bytes ? Picture::readAsLumaOrRgba(*bytes).value_or(Pixels()) : Pixels();
     };
 }

@@ -8,8 +8,7 @@
 #include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
 #include "events/UserEvent.h"
-#include "model/HelpersModel.h"
-#include "model/LivesModel.h"
+#include "model/Awards.h"
 #include "model/UserModel.h"
 #include "native/Consent.h"
 #include "services/CallsMap.h"
@@ -359,7 +358,11 @@ void AdMediationModel::giveReward()
     _cooldowns[placement.name] = Countdown(placement.duration);
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
-    std::ranges::for_each(placement.awards, addLocalReward);
+    for (const Value& award : placement.awards.items()) {
+        const RewardVO reward = RewardVO::readEntry(award);
+        Awards::giveReward(reward, Awards::AT_ONCE);
+        UserModel::current().hideCoinsUntilLanded(reward.coins);
+    }
     if (_runningPlacement->onEarned)
         _runningPlacement->onEarned();
 }
@@ -371,21 +374,10 @@ void AdMediationModel::checkRewardAfterComplete()
         std::exchange(_runningPlacement->isRewardShown, true))
         return;
     _dispatcher.send(AdsEvent::UN_PAUSE);
-    for (const AdPlacementVO::Award& award : _runningPlacement->placement.awards)
-        if (award.name == UserModel::COINS_CURRENCY)
-            UserModel::current().landCoins(award.amount);
+    for (const Value& award : _runningPlacement->placement.awards.items())
+        UserModel::current().landCoins(RewardVO::readEntry(award).coins);
     if (const auto callBack = std::exchange(_runningPlacement->callBack, {}))
         callBack();
-}
-
-void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
-{
-    if (award.name == UserModel::COINS_CURRENCY)
-        UserModel::current().earnCoins(award.amount, true);
-    else if (award.name == "life")
-        LivesModel::current().awardOfflineLives(award.unlimitedFor > 0 ? 0 : award.amount, award.unlimitedFor);
-    else if (award.type == "helper")
-        HelpersModel::current().awardHelper(award.name, award.amount);
 }
 
 /// Sometimes shows an interstitial ad between two levels.

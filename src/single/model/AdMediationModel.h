@@ -51,7 +51,7 @@ public:
     bool isReady(const std::string& name) const;
     static int getCoins(const AdPlacementVO& placement)
     {
-        return placement.awards.empty() ? 0 : placement.awards.front().amount;
+        return static_cast<int>(placement.awards[size_t{0}]["amount"].integer());
     }
 
     /// Shows the ad of a placement and gives the reward, unless another placement is running.
@@ -137,5 +137,4 @@ private:
     void giveReward();
     void endPlacement();
     void checkRewardAfterComplete();
-    static void addLocalReward(const AdPlacementVO::Award& award);
 };

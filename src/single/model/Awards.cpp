@@ -6,11 +6,18 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
-void Awards::giveReward(const RewardVO& reward)
+void Awards::giveReward(const RewardVO& reward, Display display)
 {
-    UserModel::current().earnCoins(reward.coins, true);
-    if (reward.lives + reward.unlimitedLives > 0)
-        LivesModel::current().earnLives(reward.lives, reward.unlimitedLives);
+    const bool hasLives = reward.lives > 0 || reward.unlimitedLives > 0;
+    if (display == AT_ONCE) {
+        UserModel::current().creditSilently({reward.coins, reward.cash}, true);
+        if (hasLives)
+            LivesModel::current().awardOfflineLives(reward.lives, reward.unlimitedLives);
+    } else {
+        UserModel::current().earnCoins(reward.coins, true);
+        if (hasLives)
+            LivesModel::current().earnLives(reward.lives, reward.unlimitedLives);
+    }
     for (const auto& [name, amount] : reward.helpers)
         HelpersModel::current().awardHelper(name, amount);
 }

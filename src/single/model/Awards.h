@@ -1,11 +1,15 @@
 #pragma once
 
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 
-/// Gives the player rewards that the server adds to its own record by itself. They count at once, although coins and
-/// lives are shown in their bars only when a view or `landAllCoinsAndLives` lets them land there.
+/// Gives the player rewards and purchases that the server adds to its own record by itself.
 struct Awards {
-    static void giveReward(const RewardVO& reward);
+    /// When the bars show coins and lives. The player can use them at once in any case.
+    enum Display {
+        WHEN_LANDED, // as soon as a view or `landAllCoinsAndLives` lets them land there
+        AT_ONCE
+    };
+    static void giveReward(const RewardVO& reward, Display display = WHEN_LANDED);
     static void landAllCoinsAndLives();
     /// Called before another player signs in: ends everything that would still show this player's rewards.
     static void finishPendingAwards();

@@ -189,7 +189,7 @@ bool DailyBonusModel::onSpinAnswer(const Value& answer, const Value& reward)
 
 void DailyBonusModel::giveSpinReward() const
 {
-    const auto& [coins, cash, helper] = _award->award;
+    const auto& [coins, helper] = _award->award;
     StatsController::current().awardStat(helper.empty() ? "coins" : helper, helper.empty() ? coins : 1, "daily_bonus");
     if (helper == DailyBonusVO::LIFE)
         LivesModel::current().alterLives(1, true); // the server decides whether the player can have another life

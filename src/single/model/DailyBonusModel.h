@@ -4,8 +4,8 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
+#include "model/vos/RewardVO.h"
 #include "records/DailyBonusVO.h"
-#include "records/RewardVO.h"
 #include "service/Countdown.h"
 #include "services/CallsMap.h"
 

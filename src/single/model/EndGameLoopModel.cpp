@@ -20,7 +20,7 @@
 #include "model/UserModel.h"
 #include "model/attempt/PredictionLevelSystem.h"
 #include "model/attempt/RigTables.h"
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 #include "service/ServerClock.h"
 #include "services/CallsMap.h"
 #include "services/DataReaders.h"

@@ -12,7 +12,6 @@
 #include "model/Awards.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
-#include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
@@ -319,7 +318,11 @@ void LiveOpsModel::recordVictory(const LiveOpLevelVO& level, int score, int boar
         currentChestLevelId = level.id;
         storeUnopenedChest(level);
         for (const Value& reward : level.rewards.items()) {
-            award(reward);
+            if (reward["name"] == "liveops_life")
+                EnergyModel::current().awardOfflineEnergy(static_cast<int>(reward["amount"].integer()),
+                                                          static_cast<int>(reward["unlimitedFor"].integer()));
+            else
+                Awards::giveReward(RewardVO::readEntry(reward));
             reports.awardLiveOpStat(reward, boardLevelNo);
         }
     }
@@ -355,22 +358,6 @@ std::optional<LiveOpRewardInit> LiveOpsModel::unopenedChest()
         return {};
     return LiveOpRewardInit{
         .clip = chest["clip"].text(), .bundle = chest["bundle"].text(), .rewards = chest["rewards"]};
-}
-
-/// Gives a reward that the server adds to its own record by itself.
-void LiveOpsModel::award(const Value& reward)
-{
-    const std::string name = reward["name"].text();
-    const auto amount = static_cast<int>(reward["amount"].integer());
-    const auto seconds = static_cast<int>(reward["unlimitedFor"].integer());
-    if (reward["type"] == "currency")
-        UserModel::current().earnCoins(amount, true);
-    else if (name == "life")
-        LivesModel::current().earnLives(amount, seconds);
-    else if (name == "liveops_life")
-        EnergyModel::current().awardOfflineEnergy(amount, seconds);
-    else if (reward["type"] == "helper")
-        HelpersModel::current().awardHelper(name, amount);
 }
 
 void LiveOpsModel::recordLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo)

@@ -105,6 +105,5 @@ private:
     void recordVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);
     void recordLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);
     void storeUnopenedChest(const LiveOpLevelVO& level) const;
-    static void award(const Value& reward);
     void completeCurrentEvent();
 };

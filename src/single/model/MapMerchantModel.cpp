@@ -236,7 +236,7 @@ std::optional<RewardVO> MapMerchantModel::getReward(int index) const
     const Value all = levels();
     for (const Value& level : all.items())
         if (hasParcel(level) && --index == 0)
-            return RewardVO::readLiveOpRewards(level["rewards"]);
+            return RewardVO::readEntries(level["rewards"]);
     return {};
 }
 

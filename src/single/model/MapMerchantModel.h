@@ -2,7 +2,7 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 #include "records/StatsContext.h"
 #include "tween/Tween.h"
 

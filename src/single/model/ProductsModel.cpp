@@ -12,8 +12,8 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/GameModel.h"
-#include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/PlacedOrders.h"
 #include "model/ProfileModel.h"
@@ -498,13 +498,9 @@ void ProductsModel::giveProductContents(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     GameSettings::setBuyer(true);
-    UserModel::current().creditSilently({award.coins, award.cash}, true); // `showCoinGain` plays the sound
-    for (const ProductVO::Helper& each : award.helpers)
-        HelpersModel::current().awardHelper(each.helper, each.amount);
-    if (award.hasLives()) {
-        LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOfUnit(award.lives));
-        LivesModel::current().getLives();
-    }
+    Awards::giveReward(RewardVO::read(toValue(award)), Awards::AT_ONCE);
+    if (award.hasLives())
+        LivesModel::current().getLives(); // may also contain slots or a refill, which only the server gives
     reportPurchasedContents(award);
     if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
         _soldOneTimeOffers.insert(product.id);

@@ -8,23 +8,8 @@
 
 /// An ad placement: an occasion on which the player can watch an ad (a video), and the reward for that.
 struct AdPlacementVO {
-    struct Award {
-        std::string name; // "coins", "life" or a booster
-        std::string type;
-        int amount = 0;
-        int unlimitedFor = 0; // seconds of unlimited lives, instead of an amount
-
-        static void fields(auto&& field)
-        {
-            field("name", &Award::name);
-            field("type", &Award::type);
-            field("amount", &Award::amount);
-            field("unlimitedFor", &Award::unlimitedFor);
-        }
-    };
-
     std::string name;
-    std::vector<Award> awards;   // empty if the view that offers the ad gives its own reward
+    Value awards;                // see `RewardVO::readEntry`; empty if the view that offers the ad gives its own reward
     int duration = 0;            // seconds after a reward until the ad is offered again
     bool adshow = false;         // if false, the reward is given without an ad
     int minLevel = 0;            // the player must have won this level

@@ -9,12 +9,10 @@ struct DailyBonusVO {
 
     struct Award {
         int coins = 0;
-        int cash = 0;
         std::string helper = {};
         static void fields(auto&& field)
         {
             field("coins", &Award::coins);
-            field("cash", &Award::cash);
             field("helper", &Award::helper);
         }
     };

@@ -10,7 +10,7 @@
 /// The settings of this build, and those that the server and the game data add when they are loaded. Controllers and
 /// views reach them through `SetupMap`, which starts the game with them.
 struct GameSettings {
-    static constexpr const char* VERSION = "v15.0.22";
+    static constexpr const char* VERSION = "v15.1.0";
     static constexpr const char* GAME_NAME = "rureduvuruvurer2"; // the game's id in the statistics service
     /// The folder of the game's files on the device.
     static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ";

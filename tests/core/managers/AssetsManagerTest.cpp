@@ -7,6 +7,7 @@
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
+#include "native/DebugCommands.h"
 
 #include <fstream>
 #include <gtest/gtest.h>
@@ -102,6 +103,32 @@ TEST_F(AssetsManagerTest, reports_files_that_cannot_be_loaded_and_loads_the_othe
     EXPECT_TRUE(assets.hasTexture("single"));
     EXPECT_FALSE(assets.hasBundleAnimation("broken"));
     EXPECT_FALSE(assets.createBundleAnimation("broken"));
+}
+
+TEST_F(AssetsManagerTest, a_file_can_stand_for_another_picture_in_its_folder)
+{
+    write("again.png", "same as single.png");
+    const std::pair<const char*, const char*> useless[] = {{"itself", "same as itself.png"},
+                                                           {"chain", "same as again.png"},
+                                                           {"lost", "same as missing.png"},
+                                                           {"folder", "same as "},
+                                                           {"outside", "same as ../single.png"}};
+    std::vector<std::string> paths{"/again.png"};
+    for (const auto& [name, text] : useless) {
+        write(std::string(name) + ".png", text);
+        paths.push_back("/" + std::string(name) + ".png");
+    }
+    load(paths);
+    application.play(1);
+    for (const auto& [name, text] : useless)
+        EXPECT_NE(events.find("e:" + std::string(name) + " "), events.npos) << events;
+    EXPECT_EQ(events.back(), 'c');
+    ASSERT_TRUE(assets.hasTexture("again"));
+
+    Stage::current().addChild(make<Image>(assets.getTexture("again")));
+    const std::vector<uint8_t> before = application.picture().rgba;
+    DebugCommands::current().run("context"); // the device deletes all textures
+    EXPECT_EQ(application.picture().rgba, before);
 }
 
 TEST_F(AssetsManagerTest, an_atlas_can_be_loaded_again_after_its_description_was_broken)

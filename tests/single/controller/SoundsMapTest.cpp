@@ -151,6 +151,13 @@ TEST_F(SoundsMapTest, sounds_and_music_stay_off_after_a_restart)
     Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
     run->play(0.2);
     EXPECT_EQ(playingMusic(), "mapMusic1 ");
+    ASSERT_TRUE(run->tap("settingsButton"));
+    run->play(1);
+    const auto isSwitchOn = [](const char* name) {
+        return dynamic_cast<const Button&>(*GameRun::find(Context::stage(), name)).isSelected();
+    };
+    EXPECT_TRUE(isSwitchOn("musicButton"));
+    EXPECT_FALSE(isSwitchOn("soundButton"));
 }
 
 /// Returns the duration of the longest silence in seconds.

@@ -7,7 +7,7 @@ import { fileURLToPath } from 'url';
 import { encode } from '../art/png.mjs';
 import { Definitions, render } from '../art/svg.mjs';
 import { WORLDS } from '../levels/world.mjs';
-import { drawLight, lightsOf } from '../lights.mjs';
+import { drawLight, LIGHTS } from '../lights.mjs';
 import { errorLines } from '../mistake.mjs';
 
 const SCALE = 0.25, GAP = 8, [WIDTH, HEIGHT] = [2048 * SCALE, 1536 * SCALE], PHONE_WIDTH = HEIGHT * 9 / 16;
@@ -17,7 +17,7 @@ const content = path.join(root, 'content'), out = path.join(root, 'build/content
 async function main([file, ...worlds]) {
     const definitions = new Definitions(path.join(content, 'art'));
     const rows = worlds.length ? worlds.map(Number) : WORLDS.map(({ world }) => world), [columnWidth, rowHeight] = [WIDTH + PHONE_WIDTH + 3 * GAP, HEIGHT + GAP];
-    const pictures = rows.flatMap((world, row) => lightsOf(world).map((light, column) => ({ world, light, x: column * columnWidth, y: row * rowHeight })));
+    const pictures = rows.flatMap((world, row) => LIGHTS.map((light, column) => ({ world, light, x: column * columnWidth, y: row * rowHeight })));
     const waiting = [...pictures];
     await Promise.all(os.cpus().map(async () => {
         for (let next; (next = waiting.shift());) next.picture = await drawLight(next.world, next.light, SCALE, definitions, out);

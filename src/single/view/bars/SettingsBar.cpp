@@ -1,6 +1,7 @@
 #include "view/bars/SettingsBar.h"
 
 #include "controller/SetupMap.h"
+#include "display/Stage.h"
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
 #include "events/PanelEvent.h"
@@ -189,6 +190,11 @@ void SettingsBar::placeInCorner(double buttonScale)
     _settingsButton->setScale(buttonScale);
     setPosition(SETTINGS_BUTTON_MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - SETTINGS_BUTTON_MARGIN);
     updateLayout();
+}
+
+Rect SettingsBar::buttonArea() const
+{
+    return _settingsButton->bounds(Context::stage());
 }
 
 void SettingsBar::updateLayout()

@@ -25,6 +25,8 @@ public:
 
     /// Moves the button to the lower left corner of the stage, where a thumb reaches it.
     void placeInCorner(double buttonScale = 1);
+    /// The area of the button on the display stage. The bar itself covers the whole stage while the settings are open.
+    Rect buttonArea() const;
     /// Keeps the open settings at their position on the stage. Has to be called whenever the bar has moved.
     void updateLayout();
     /// Removes the shared panel. Called by a screen that hides, since the next screen creates its own.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 #include "view/components/RewardToolTip.h"
 
 /// Shows what a reward of the endless levels contains.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "display/Quad.h"
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 #include "tween/Tween.h"
 #include "ui/Button.h"
 #include "ui/ClipFrameAnimator.h"

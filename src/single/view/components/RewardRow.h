@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 #include "ui/Group.h"
 
 #include <string>

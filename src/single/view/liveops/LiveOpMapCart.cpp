@@ -52,17 +52,18 @@ void LiveOpMapCart::createChildren(const LiveOpVO& op)
     _rails->setTouchable(false);
     LiveOpMap::createChildren(op);
     content->moveToTop(*levelsLayer);
-    fitToScreen();
     bringToFront(LiveOpsModel::current().nextLevelNo(), true);
 }
 
-/// Makes the map as wide as the display stage. It is aligned with the lower edge, unless the next level would then be
-/// too high on a wide screen. The upper bars never cover the next level's chest.
+/// Makes the map as wide as the display stage, or wider on a very long phone, where the mole's side stays visible. The
+/// map is aligned with the lower edge, unless the next level would then be too high on a wide screen. The upper bars
+/// never cover the next level's chest.
 void LiveOpMapCart::fitToScreen()
 {
     if (!ground || ground->width() == 0)
         return;
-    const double scale = AlignUtil::STAGE_WIDTH / ground->width(), height = AlignUtil::STAGE_HEIGHT;
+    const double height = AlignUtil::STAGE_HEIGHT;
+    const double scale = std::max(AlignUtil::STAGE_WIDTH / ground->width(), height / ground->height());
     double front = height - (ground->height() - FRONT_LEVEL_Y) * scale;
     if (front < MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE * height)
         front = DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE * height;
@@ -76,6 +77,7 @@ void LiveOpMapCart::fitToScreen()
 /// first level of the stage may be in front again.
 void LiveOpMapCart::update(bool makeZoom, bool tweenedZoom)
 {
+    fitToScreen(); // the device may have been rotated during the level
     LiveOpMap::update(makeZoom, tweenedZoom);
     const int front = std::min(std::max(currentLevelNo, _frontLevelNo), LiveOpsModel::current().nextLevelNo());
     if (front != _frontLevelNo)

@@ -250,7 +250,7 @@ std::vector<Rect> LiveOpMapScreen::coveredAreas()
         dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
     if (!screen || !screen->_bars || !screen->_settingsBar)
         return {};
-    std::vector<Rect> all{screen->_settingsBar->bounds(Context::stage())};
+    std::vector<Rect> all{screen->_settingsBar->buttonArea()};
     for (const Ref<DisplayObject>& edge : screen->_bars->children())
         if (edge->isVisible())
             all.push_back(edge->bounds(Context::stage()));

@@ -521,7 +521,7 @@ std::vector<Rect> MapScreen::buttonAreas()
     const MapScreen* screen = shown();
     if (!screen)
         return {};
-    std::vector<Rect> areas{screen->_settingsBar->bounds(Context::stage()), screen->_liveOpsBar->occupiedArea()};
+    std::vector<Rect> areas{screen->_settingsBar->buttonArea(), screen->_liveOpsBar->occupiedArea()};
     for (const Ref<DisplayObject>& button : screen->_buttons->children())
         if (button->isVisible())
             areas.push_back(button->bounds(Context::stage()));

@@ -15,6 +15,7 @@
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
+#include "single/view/game/Lamp.h"
 #include "time/Random.h"
 #include "touch/Touches.h"
 #include "view/game/Board.h"
@@ -54,17 +55,6 @@ struct HelpersBarTest : GameTest {
     {
         const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
         return toolTip ? dynamic_cast<const TextField&>(*toolTip->children().back()).text() : "";
-    }
-    /// Tells whether the lamp is on: it darkens blocked tiles.
-    static bool isLampOn()
-    {
-        const Ref<Texture> darkTexture = AssetsManager::current().getTexture("tovels/disabled");
-        const auto& tiles = LevelPlayer::board()->allTiles();
-        const auto blocked = std::ranges::find(tiles, false, [](const auto& tile) { return tile->selectable(); });
-        for (const Ref<DisplayObject>& part : dynamic_cast<Container&>(*(*blocked)->children().front()).children())
-            if (const auto* image = dynamic_cast<const Image*>(part.get()); image && image->texture() == darkTexture)
-                return image->alpha() > 0.5;
-        return false;
     }
     static int amount(const char* helper) { return HelpersModel::current().getAmount(helper); }
     static int coins() { return UserModel::current().coins(); }
@@ -505,11 +495,11 @@ TEST_F(HelpersBarTest, the_unlimited_lamp_of_a_subscription_is_on_from_the_next_
     tap("lamp");
     run->play(3);
     EXPECT_EQ(coins(), 470) << "the lamp stays on until the level ends";
-    EXPECT_TRUE(isLampOn());
+    EXPECT_TRUE(isLampOn(*LevelPlayer::board()));
 
     ASSERT_TRUE(player.openLevel(41));
     run->play(3);
-    EXPECT_FALSE(isLampOn());
+    EXPECT_FALSE(isLampOn(*LevelPlayer::board()));
 }
 
 /// The lamp is switched on with an animation at the start of a level. It stays on in the other stages of a house.
@@ -523,12 +513,12 @@ TEST_F(HelpersBarTest, blocked_tiles_become_dark_when_the_lamp_of_a_subscriber_i
     int startedLevels = 0;
     Context::dispatcher().addListener<GameEvent>(GameEvent::GAME_STARTED, run->game, [&](const GameEvent&) {
         ++startedLevels;
-        EXPECT_FALSE(isLampOn()) << startedLevels;
+        EXPECT_FALSE(isLampOn(*LevelPlayer::board())) << startedLevels;
     });
     for (const int level : {3, 41, LevelsModel::current().getPoiLevels(house, 1)->number}) {
         ASSERT_TRUE(player.openLevel(level));
         run->play(2);
-        EXPECT_TRUE(isLampOn()) << level;
+        EXPECT_TRUE(isLampOn(*LevelPlayer::board())) << level;
     }
     EXPECT_EQ(startedLevels, 3);
     ASSERT_TRUE(player.playUntil(
@@ -540,7 +530,7 @@ TEST_F(HelpersBarTest, blocked_tiles_become_dark_when_the_lamp_of_a_subscriber_i
             return isSecond && board->isVisible();
         },
         300));
-    EXPECT_TRUE(isLampOn());
+    EXPECT_TRUE(isLampOn(*LevelPlayer::board()));
 }
 
 } // namespace

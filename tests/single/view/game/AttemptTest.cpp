@@ -1,6 +1,7 @@
 // Tests whole attempts, from the first tap until the screen of the level has closed.
 #include "CurtainFaults.h"
 #include "LevelPlayer.h"
+#include "ScreenContents.h"
 #include "codec/Json.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
@@ -129,6 +130,18 @@ TEST_F(AttemptTest, a_level_can_be_won_for_each_of_its_three_chests)
         EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(LEVEL), chest + 1);
     }
     expectSameAfterRestart();
+}
+
+TEST_F(AttemptTest, a_level_begins_the_same_after_another_victory)
+{
+    const auto contentsAtStart = [this] {
+        startAttempt(12);
+        return ScreenContents::find(LevelPlayer::gameScreen());
+    };
+    const ScreenContents::List first = contentsAtStart();
+    startAttempt(11);
+    ASSERT_TRUE(player.winLevel());
+    EXPECT_EQ(contentsAtStart(), first);
 }
 
 TEST_F(AttemptTest, a_house_is_won_after_all_its_stages)

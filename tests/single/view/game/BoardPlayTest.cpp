@@ -7,7 +7,9 @@
 #include "events/TutorialEvent.h"
 #include "model/Serializer.h"
 #include "model/TutorialsModel.h"
+#include "single/view/game/Lamp.h"
 #include "single/view/game/LevelViewTest.h"
+#include "sound/SoundClip.h"
 #include "systems/board/BoardConfig.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTaps.h"
@@ -100,6 +102,16 @@ TEST_F(BoardPlayTest, two_free_matching_tiles_are_removed)
     EXPECT_FALSE(board->hasRemovedTiles());
     EXPECT_EQ(std::tuple(game.match_clicks, game.deselect_clicks, game.deselect_other_tile_clicks),
               std::tuple(1, 1, 1));
+}
+
+TEST_F(BoardPlayTest, a_pair_makes_a_sound)
+{
+    sounds.loadSound("match1", make<SoundClip>(std::vector<float>(2 * 44'100)));
+    createBoard("0.0,6.0", {"11", "11"});
+    tap(tile(0));
+    EXPECT_FALSE(sounds.isPlaying("match1"));
+    tap(tile(1));
+    EXPECT_TRUE(sounds.isPlaying("match1"));
 }
 
 TEST_F(BoardPlayTest, two_fingers_can_tap_a_pair_at_the_same_time)
@@ -231,6 +243,25 @@ TEST_F(BoardPlayTest, after_a_shuffle_all_tiles_are_on_the_board)
     for (const Ref<Tile>& one : board->allTiles()) {
         EXPECT_EQ(one->position(), one->crd());
         EXPECT_TRUE(one->isVisible());
+    }
+}
+
+TEST_F(BoardPlayTest, the_lamp_stays_lit_after_each_other_booster)
+{
+    assets.rasterize("tovels/disabled", make<Quad>(1, 1).get());
+    for (const char* other :
+         {"shuffle", "extraTimeReshuffle", "undo", "magnifyingGlass", "clock", "extraTime", "bomb"}) {
+        createBoard("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+        tap(tile(0)), tap(tile(3));
+        useBooster("lamp");
+        play(1);
+        EXPECT_TRUE(isLampOn(*board)) << other;
+        useBooster(other);
+        if (board->helpers().isBombArmed())
+            tap(tile(0));
+        play(5);
+        EXPECT_GE(eventCount(other), 1u);
+        EXPECT_TRUE(isLampOn(*board)) << other;
     }
 }
 

@@ -21,14 +21,14 @@ namespace {
 /// gives another sequence of events, and `KELMARA_ATTEMPTS=100000` makes the test longer.
 struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     static constexpr int ATTEMPTS = 25;
-    static constexpr int LEVELS_WITH_FREE_BOOSTERS = 20; // after these levels, boosters cost coins or an ad
-    static constexpr int FEW_COINS = 180;                // sometimes enough to buy something
+    static constexpr int WON_LEVELS = 20; // before the test; after these levels, boosters cost coins or an ad
+    static constexpr int FEW_COINS = 180; // sometimes enough to buy something
     const unsigned seed = GetParam() + static_cast<unsigned>(numberFromEnvironment("KELMARA_SEED", 0));
 
     void SetUp() override
     {
         start();
-        for (int level = 1; level <= LEVELS_WITH_FREE_BOOSTERS; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
         run->play(1);
         start();
@@ -40,8 +40,10 @@ struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
 void addItems(int level, int itemCount)
 {
     const auto& items = LevelsModel::current().getLevel(level)->items;
-    for (int item = 0; item < std::min(itemCount, static_cast<int>(items.size())); ++item)
-        ItemsModel::current().addItem(items[static_cast<size_t>(item)].at(0).text(), 1, std::to_string(level));
+    for (int index = 0; index < std::min(itemCount, static_cast<int>(items.size())); ++index)
+        if (const std::string item = items[static_cast<size_t>(index)].at(0).text();
+            !ItemsModel::current().hasGotForLevel(item, level))
+            ItemsModel::current().addItem(item, 1, std::to_string(level));
 }
 
 /// Describes the state of the game for the message about an attempt that doesn't end.
@@ -81,7 +83,9 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
     run->loadPanelAssets();
     for (int i = 0; i < numberFromEnvironment("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
         const std::vector<int>& numbers = player.randomBool(0.3) ? houses : levels;
-        const int level = numbers[static_cast<size_t>(player.randomBelow(static_cast<int>(numbers.size())))];
+        const int level = player.randomBool(0.2)
+                              ? 1 + player.randomBelow(WON_LEVELS)
+                              : numbers[static_cast<size_t>(player.randomBelow(static_cast<int>(numbers.size())))];
         addItems(level, player.randomBelow(3));
         GameRun::setCoins(player.randomBelow(FEW_COINS + 1));
         ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << describeState() << "\n"
@@ -89,8 +93,9 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
         run->play(5); // the rewards appear on the map
     }
     const Value serverRecord = storedRecord();
+    EXPECT_EQ(deviceSummary(), summarize(serverRecord)) << "before a restart";
     start();
-    EXPECT_EQ(deviceSummary(), summarize(serverRecord));
+    EXPECT_EQ(deviceSummary(), summarize(serverRecord)) << "after a restart";
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayTest, testing::Range(1u, 9u));

@@ -1,5 +1,6 @@
 #include "view/liveops/LiveOpMap.h"
 
+#include "DeviceRotation.h"
 #include "LevelPlayer.h"
 #include "app/Window.h"
 #include "events/MapInit.h"
@@ -7,6 +8,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
@@ -38,16 +40,33 @@ struct LiveOpMapTest : GameTest {
         return dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
     }
     /// Starts the next level, ends it with this result, and returns as soon as the map is visible again.
-    void endLevel(const std::string& ending)
+    void endLevel(
+        const std::string& ending, const std::function<void()>& duringLevel = [] {})
     {
         ASSERT_TRUE(run->tap("level" + std::to_string(LiveOpsModel::current().nextLevelNo())));
         run->play(0.5);
         ASSERT_TRUE(run->tap("Play"));
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
+        duringLevel();
         GameModel::current().endGame(ending);
         ASSERT_TRUE(player.playUntil([this] {
             return run->screenName() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging();
         }));
+    }
+    /// Checks that the next level has the same bounds on the screen, except for rounding errors.
+    static void expectNextLevelAt(const Rect& expected)
+    {
+        constexpr double TOLERANCE = 4;
+        const Rect bounds = nextLevelBounds();
+        EXPECT_NEAR(bounds.x, expected.x, TOLERANCE);
+        EXPECT_NEAR(bounds.y, expected.y, TOLERANCE);
+        EXPECT_NEAR(bounds.width, expected.width, TOLERANCE);
+    }
+    static Rect nextLevelBounds()
+    {
+        const std::string name = "level" + std::to_string(LiveOpsModel::current().nextLevelNo());
+        const DisplayObject* button = GameRun::find(Context::stage(), name);
+        return button ? button->bounds(Context::stage()) : Rect();
     }
     /// Returns the levels of the current stage.
     static std::vector<const LiveOpsMapLevel*> levels()
@@ -111,6 +130,57 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
                     }
                 }
             }
+}
+
+TEST_F(LiveOpMapTest, a_map_is_at_the_same_position_after_a_rotation_as_if_it_opens_in_this_orientation)
+{
+    for (const ExampleEvents::Map& event : ExampleEvents::MAPS)
+        for (const bool areSettingsOpen : {false, true})
+            for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+                SCOPED_TRACE(event.name + (areSettingsOpen ? std::string(", settings, ") : ", ") +
+                             std::to_string(moment));
+                openEventMap(event.eventId, event.nextLevel);
+                if (areSettingsOpen)
+                    EXPECT_TRUE(run->tap("settingsButton"));
+                DeviceRotation::rotate(moment);
+                run->play(2);
+                const Rect rotated = nextLevelBounds();
+                openEventMap(event.eventId, event.nextLevel);
+                expectNextLevelAt(rotated);
+            }
+}
+
+TEST_F(LiveOpMapTest, a_map_is_at_the_same_position_if_the_device_was_rotated_during_a_level)
+{
+    const auto loseLevel = [this](const ExampleEvents::Map& event, const std::function<void()>& duringLevel) {
+        openEventMap(event.eventId, event.nextLevel);
+        EnergyModel::current().refillEnergy();
+        endLevel(GameModel::END_MOVESOUT, duringLevel);
+        run->play(5);
+        return nextLevelBounds();
+    };
+    for (const ExampleEvents::Map& event : ExampleEvents::MAPS)
+        for (const DeviceRotation::Moment moment : {DeviceRotation::WHILE_OPEN, DeviceRotation::BEFORE_RETURN}) {
+            SCOPED_TRACE(event.name + std::string(AlignUtil::isLandscape() ? ", wide" : ", upright"));
+            const Rect rotated = loseLevel(event, [moment] { DeviceRotation::rotate(moment); });
+            loseLevel(event, [] {});
+            expectNextLevelAt(rotated);
+        }
+}
+
+/// From a square window to a phone that is three times as long as wide.
+TEST_F(LiveOpMapTest, the_map_of_a_cart_event_covers_the_screen)
+{
+    for (const auto& [width, height] : {std::pair{540, 540}, {540, 1200}, {540, 1320}, {540, 1620}, {1620, 540}})
+        for (const int level : {3, 7}) { // the map of the second stage is mirrored
+            SCOPED_TRACE(std::to_string(height) + ", level " + std::to_string(level));
+            Window::current().resize(width, height);
+            openEventMap(ExampleEvents::CART_ID, level);
+            const Rect stage = AlignUtil::stageRect(), next = nextLevelBounds();
+            EXPECT_EQ(intersect(levels().front()->parent()->parent()->parent()->bounds(Context::stage()), stage),
+                      stage);
+            EXPECT_EQ(intersect(next, stage), next);
+        }
 }
 
 TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)

@@ -2,6 +2,7 @@
 #include "view/map/MapFlow.h"
 
 #include "CoverFaults.h"
+#include "DeviceRotation.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "MapPlayer.h"
@@ -319,8 +320,8 @@ TEST_F(MapFlowTest, the_tooltip_of_a_level_points_to_it_even_at_the_edge_of_the_
     EXPECT_GT(shownToolTips, 1);
 }
 
-/// After a rotation, the map only moves to the next level if the player hasn't dragged the map.
-TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
+/// After a rotation, the map only moves to the next level if the player hasn't dragged or zoomed the map.
+TEST_F(MapFlowTest, a_dragged_and_zoomed_map_keeps_its_position_after_a_rotation)
 {
     constexpr int LEVEL = 130;
     Progress::winLevelsUpTo(LEVEL);
@@ -328,7 +329,7 @@ TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
     openMap(LevelsModel::current().getMap(LEVEL));
     ASSERT_TRUE(waitUntilFree());
     ASSERT_TRUE(player.playUntil([] { return GameRun::isOnScreen("arrow"); }));
-    const TouchSheet& sheet = MapScreen::shownMap()->sheet();
+    TouchSheet& sheet = MapScreen::shownMap()->sheet();
     const Point finger = sheet.viewport().center(), before = sheet.getMapPos().center;
     for (int drag = 0; drag < 6; ++drag) {
         Touches::current().begin(1, finger);
@@ -339,15 +340,14 @@ TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
         Touches::current().end(1, finger);
         run->play(1);
     }
-    const Point draggedPosition = sheet.getMapPos().center;
-    ASSERT_GT((draggedPosition - before).length(), 500);
-    for (int rotations = 0; rotations < 3; ++rotations) {
-        Window::current().resize(Window::current().height(), Window::current().width());
-        run->play(1);
-        GameRun::command("leave");
-        GameRun::command("return");
-        run->play(1);
-        EXPECT_LT((sheet.getMapPos().center - draggedPosition).length(), 5) << rotations;
+    sheet.onZoom(0.2);
+    const TouchSheet::MapPos chosen = sheet.getMapPos();
+    ASSERT_GT((chosen.center - before).length(), 500);
+    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+        DeviceRotation::rotate(moment);
+        run->play(2);
+        EXPECT_LT((sheet.getMapPos().center - chosen.center).length(), 5) << moment;
+        EXPECT_NEAR(sheet.getMapPos().zoom, chosen.zoom, 0.01) << moment;
     }
 }
 
@@ -1297,12 +1297,13 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
         const DisplayObject* otherHit = Context::stage().hitTest(map.node(15)->toGlobal({}));
         EXPECT_FALSE(otherHit && otherHit->isInside(map));
     };
-    for (int rotations = 0; rotations < 3; ++rotations) {
-        SCOPED_TRACE(rotations);
+    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+        SCOPED_TRACE(moment);
         expectHighlight();
-        Window::current().resize(Window::current().height(), Window::current().width());
+        DeviceRotation::rotate(moment);
         run->play(3);
     }
+    expectHighlight();
     player.tap(MapScreen::shownMap()->node(12)->toGlobal({}));
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));

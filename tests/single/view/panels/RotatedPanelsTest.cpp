@@ -6,6 +6,7 @@
 #include "ui/Panel.h"
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -27,6 +28,9 @@ std::string contentsOf(const Container& view)
             if (!image->name.empty() && image->isVisible())
                 pictures[image->name] = {image->texture()->areaInPage().x, image->texture()->areaInPage().y};
         } else if (const auto* container = dynamic_cast<const Container*>(child.get())) {
+            if (const auto* button = dynamic_cast<const Button*>(container))
+                all += button->name + (button->isEnabled() ? " is enabled" : " is disabled") +
+                       (button->isSelected() ? " and selected\n" : "\n");
             all += contentsOf(*container);
         }
     for (const auto& [name, place] : pictures)
@@ -34,16 +38,20 @@ std::string contentsOf(const Container& view)
     return all;
 }
 
+/// Examples of panels that change by themselves: a tooltip closes, an item flies out of its chest, the reels stop.
+const std::set<std::string> CHANGING_EXAMPLES{"eglLevelStartPanel first", "chestsPanel opening", "chestsPanel forCoins",
+                                              "chestsPanel forFilm", "dailyBonusPanel spinning"};
+
 struct RotatedPanelsTest : testing::Test {
     const TestFolder folder;
     GameServer server{SERVER_OPTIONS};
     GameRun run{server.address(), folder, {720, 1560}};
 
-    std::string open(std::string_view name, const std::string& example)
+    std::string open(std::string_view name, const EventsMap::ExampleInfo& example)
     {
         Random::current().seed(1);
-        EventsMap::current().open(name, example);
-        run.play(2);
+        EventsMap::current().open(name, example.name);
+        run.play(std::max(2.0, example.screenshotDelay));
         return contentsOfPanel();
     }
     static std::string contentsOfPanel()
@@ -60,25 +68,29 @@ struct RotatedPanelsTest : testing::Test {
 
 } // namespace
 
-TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_in_this_orientation)
+/// The player rotates a foldable phone, unfolds it, rotates it back and folds it.
+TEST_F(RotatedPanelsTest, a_panel_looks_the_same_after_a_change_of_size_as_if_it_opens_in_this_size)
 {
+    constexpr std::pair<int, int> SIZES[] = {{1560, 720}, {1560, 1400}, {1400, 1560}, {720, 1560}};
     run.play(6);
     run.loadPanelAssets();
+    GameRun::limitLives(); // a life from the daily bonus would disable a button of the store
     for (const std::string_view name : EventsMap::panelNames()) {
         if (name == "tutorialPanel") // tutorials close when the device is rotated, and open again later
             continue;
-        // the first example of this panel contains a tooltip
-        const bool hasToolTip = name == OpenPanelEvent::EGL_LEVEL_START_PANEL.name;
-        const std::string example = hasToolTip ? "oneGift" : EventsMap::examples(name).front().name;
-        const std::string upright = open(name, example);
-        Window::current().resize(1560, 720);
-        run.play(3);
-        const std::string rotated = contentsOfPanel();
-        close();
-        EXPECT_EQ(rotated, open(name, example)) << name;
-        Window::current().resize(720, 1560);
-        run.play(3);
-        EXPECT_EQ(contentsOfPanel(), upright) << name << ", rotated back";
-        close();
+        for (const EventsMap::ExampleInfo& example : EventsMap::examples(name)) {
+            const std::string title = std::string(name) + " " + example.name;
+            if (CHANGING_EXAMPLES.contains(title))
+                continue;
+            open(name, example);
+            for (const auto& [width, height] : SIZES) {
+                Window::current().resize(width, height);
+                run.play(3);
+                const std::string resized = contentsOfPanel();
+                close();
+                EXPECT_EQ(resized, open(name, example)) << title << " in " << width << "x" << height;
+            }
+            close();
+        }
     }
 }

@@ -185,11 +185,13 @@ void LiveOpsRewardPanel::onClaim()
     PopUpManager::current().removeBackgroundScreenForced();
 }
 
-void LiveOpsRewardPanel::onOrientationChange()
+/// The position depends on the size of the new content, so it is calculated again.
+void LiveOpsRewardPanel::onResize()
 {
     if (_state == OPENING)
         _state = OPEN;
     createViews();
+    PopUpManager::current().positionPanel(*this);
 }
 
 /// When the player comes back from another app, the chest is closed again.

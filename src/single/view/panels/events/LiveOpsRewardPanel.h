@@ -15,7 +15,7 @@ public:
     LiveOpsRewardPanel();
 
     void createChildren() override;
-    void onOrientationChange() override;
+    void onResize() override;
 
     /// Opens the chest, as a tap does.
     void openChest();

@@ -4,7 +4,7 @@
 #include "display/Quad.h"
 #include "events/MerchantEvent.h"
 #include "events/OpenPanelEvent.h"
-#include "records/RewardVO.h"
+#include "model/vos/RewardVO.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
 

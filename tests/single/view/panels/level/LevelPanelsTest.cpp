@@ -1,4 +1,6 @@
 #include "app/Window.h"
+#include "display/Image.h"
+#include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/FriendsModel.h"
@@ -51,6 +53,21 @@ TEST_F(LevelPanelsTest, opening_a_level_selects_the_next_chest)
         run->play(1);
         ItemsModel::current().addItem(
             LevelsModel::current().getLevel(5)->items.at(static_cast<size_t>(openedChests)).at(0).text(), 1, "5");
+    }
+}
+
+TEST_F(LevelPanelsTest, the_start_panel_shows_the_stars_of_the_level)
+{
+    const Ref<Texture> fullStar = AssetsManager::current().getTexture("fullStar");
+    for (int stars = 0; stars <= 3; ++stars) {
+        UserModel::current().user()->levels[5].stars = stars;
+        openStart(5);
+        const auto isFull = [&fullStar](const char* name) {
+            return dynamic_cast<const Image&>(*GameRun::find(Context::stage(), name)).texture() == fullStar;
+        };
+        EXPECT_EQ(isFull("star1") + isFull("star2") + isFull("star3"), stars);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
     }
 }
 
