@@ -702,6 +702,22 @@ TEST_F(FirstDaysTest, events_are_joined_after_the_first_session)
     EXPECT_TRUE(hasJoined());
 }
 
+/// The map was opened before the first victory, and its offers come before it is replaced.
+TEST_F(FirstDaysTest, the_daily_bonus_opens_after_a_newcomer_has_won_levels_on_the_tablet)
+{
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(6);
+    for (int level = 1; level <= DailyBonusModel::MIN_LEVEL; ++level)
+        OtherDevice{server}.winLevel(level);
+    run->suspend(HOUR);
+    EXPECT_TRUE(player.playUntil([] {
+        const bool isOpen = EventsMap::isOpen(OpenPanelEvent::DAILY_BONUS_PANEL.name);
+        if (!isOpen)
+            PopUpManager::current().closeAllPanels();
+        return isOpen;
+    }));
+}
+
 INSTANTIATE_TEST_SUITE_P(Places, AbsencePlacesTest, testing::ValuesIn(ABSENCE_CASES),
                          [](const auto& place) { return place.param.name; });
 

@@ -1,6 +1,6 @@
 // The start of the game on every kind of network: for new players, and for guests and members whom the device knows.
 // Some have unsent calls, and some starts are killed.
-#include "LevelPlayer.h"
+#include "MapPlayer.h"
 #include "Progress.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"
@@ -280,23 +280,31 @@ TEST_F(NetworkConditionsTest, a_new_player_can_begin_on_a_slow_network_after_a_f
         }
 }
 
-/// Nothing can be stored, so each start would begin from scratch, and the player would not know why.
+/// Nothing can be stored, so each start would begin from scratch, and the player would not know why. The alert needs
+/// texts, which come after the server's first response.
 TEST_F(NetworkConditionsTest, an_alert_reports_a_full_device_once)
 {
-    const TestFolder device;
-    std::filesystem::create_directories(device.path() + "/" + SetupMap::STORAGE_NAME + "/in the way");
-    run.reset();
-    run = std::make_unique<GameRun>(server.address(), device);
-    run->play(1);
     const auto isTold = [] {
         const auto* alert = PopUpManager::current().getPanel<ServerErrorAlert>();
         return alert && alert->initObj.as<ServerErrorInit>().error == "alert_fullDevice_body";
     };
-    EXPECT_LE(secondsUntil(isTold), 10);
-    run->play(1);
-    EXPECT_TRUE(run->tap("okButton"));
-    run->play(10);
-    EXPECT_FALSE(isTold());
+    for (const char* network : {"on", "slow 1", "slow 3"}) {
+        SCOPED_TRACE(network);
+        const TestFolder device;
+        std::filesystem::create_directories(device.path() + "/" + SetupMap::STORAGE_NAME + "/in the way");
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), device);
+        run->command(std::string("network ") + network);
+        run->play(1);
+        EXPECT_LE(secondsUntil(isTold), 10);
+        run->play(1);
+        EXPECT_TRUE(run->tap("okButton"));
+        run->play(10);
+        EXPECT_FALSE(isTold());
+        EXPECT_TRUE(MapPlayer([this](double seconds) { run->play(seconds); }).playUntil([] {
+            return GameRun::screenName() == ScreensMap::GAME_SCREEN;
+        }));
+    }
 }
 
 } // namespace

@@ -32,6 +32,16 @@ struct OpenMapTest : GameTest {
         run->play(1);
         start();
     }
+    /// What is shown while the settings are open. Their panel is kept until the player leaves the map.
+    ScreenContents::List settingsContents() const
+    {
+        run->tap("settingsButton");
+        run->play(1);
+        const ScreenContents::List contents = ScreenContents::find();
+        run->tap("settingsButton");
+        run->play(1);
+        return contents;
+    }
     /// Wins a level, opens a chest and buys another one.
     void openTwoChests()
     {
@@ -61,9 +71,9 @@ TEST_F(OpenMapTest, an_open_map_shows_the_same_as_a_new_one)
         {"a victory on the tablet", [this] { OtherDevice{server}.winLevel(LEVELS_BEFORE_GATE), run->suspend(660); }},
         {"two chests", [this] { openTwoChests(); }},
         {"an open gate", [this] { playLastHouse(); }},
-        {"signed out", [] { CallsMap::current().logoutUser(); }},
         {"no network", [this] { run->command("network off"); }},
         {"network", [this] { run->command("network on"); }},
+        {"signed out", [] { CallsMap::current().logoutUser(); }},
         {"signed in", [] { CallsMap::current().loginUser(); }},
         {"another language", [] { UserModel::current().setLocale("de"); }},
     };
@@ -76,7 +86,9 @@ TEST_F(OpenMapTest, an_open_map_shows_the_same_as_a_new_one)
         const ScreenContents::List open = mapContents(*run);
         EXPECT_NE(open, std::exchange(before, open));
         EXPECT_EQ(differencesAfter(run, [this] { rotateAndRotateBack(*run); }), ScreenContents::List()) << "rotated";
+        const ScreenContents::List settings = settingsContents();
         EXPECT_EQ(differencesAfter(run, reopenMap), ScreenContents::List()) << "opened again";
+        EXPECT_EQ(ScreenContents::compare(settings, settingsContents()), ScreenContents::List()) << "settings";
     }
 }
 

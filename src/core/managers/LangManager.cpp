@@ -11,8 +11,6 @@ LangManager::LangManager(std::string locale) : _locale(std::move(locale)) {}
 
 std::string LangManager::getLang(std::string_view key, const std::vector<std::string>& arguments) const
 {
-    if (!_textsByLocale.contains(_locale))
-        return std::string(key);
     std::string text = findText(_locale, key);
     if (text.empty()) {
         Missing::report("text", _locale + " " + std::string(key));
@@ -100,8 +98,8 @@ void LangManager::updateCommonWords()
 {
     const std::string separator = findText(_locale, "digit_separator");
     StringUtil::DIGIT_SEPARATOR = separator.empty() ? "," : separator;
-    _capitalizedClickWord = getLang(_isMobile ? "Tap_key" : "Click_key");
-    _clickWord = getLang(_isMobile ? "tap_key" : "click_key");
+    _capitalizedClickWord = findText(_locale, _isMobile ? "Tap_key" : "Click_key");
+    _clickWord = findText(_locale, _isMobile ? "tap_key" : "click_key");
 }
 
 void LangManager::setSupportedLocales(const std::vector<std::string>& locales)

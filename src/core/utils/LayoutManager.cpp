@@ -35,7 +35,7 @@ Value LayoutManager::ask(std::string_view id)
     std::string_view rest = id;
     while (const auto step = takeKeyPart(rest))
         value = value ? value[*step] : Value();
-    if (value.isNone() && !LAYOUT_DATA->isNone())
+    if (value.isNone())
         Missing::report("layout", std::string(id));
     if (value["font"] == "MergePro-Bold") // some entries contain the name of the font's file
         value.set("font", "Merge Pro Bold");

@@ -61,7 +61,6 @@ AssetsMap::Paths AssetsMap::getCommonAssets()
     return concatenate({getStandardCommon(), getRewardAssets()});
 }
 
-/// These files are needed from the first victory on, when the player sees chests and sales.
 AssetsMap::Paths AssetsMap::getRewardAssets()
 {
     return prependFolder(concatenate({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},

@@ -21,6 +21,8 @@ struct AssetsMap {
     /// level.
     static Paths getCommonAssets();
     static Paths getStandardCommon();
+    /// The pictures of chests, offers, the store and the daily bonus.
+    static Paths getRewardAssets();
     /// Everything that the panels of the first world can show, so that tests and previews can open any panel without
     /// playing.
     static Paths getPanelAssets();
@@ -66,7 +68,6 @@ struct AssetsMap {
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:
-    static Paths getRewardAssets();
     static Paths prependFolder(Paths paths);
     /// An atlas consists of a picture and the description of its parts.
     static Paths atlasFiles(const std::string& name) { return {name + ".png", name + ".xml"}; }

@@ -3,7 +3,6 @@
 #include "app/Application.h"
 #include "app/Renderer.h"
 #include "controller/InjectorMap.h"
-#include "controller/LoadController.h"
 #include "controller/SetupMap.h"
 #include "events/AppUIEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -116,10 +115,10 @@ void GameApp::onTexturesRestored()
 }
 
 /// Warns the player once that his progress can't be stored because the device has no free space. Does nothing until the
-/// first assets are loaded, which the alert needs.
+/// game data is loaded, which has the alert's texts and layout; the storage then reports the failure again.
 void GameApp::onStorageFull()
 {
-    if (LoadController::ASSETS_LOADED && Renderer::current().isRunning() && !std::exchange(_wasStorageAlertShown, true))
+    if (SetupMap::DATA_LOADED && Renderer::current().isRunning() && !std::exchange(_wasStorageAlertShown, true))
         send(OpenAlertEvent::SERVER_ERROR_ALERT,
              {.initObj = {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}});
 }

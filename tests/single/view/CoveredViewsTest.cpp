@@ -131,7 +131,8 @@ TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cove
 }
 
 INSTANTIATE_TEST_SUITE_P(devices, CoveredViewsTest,
-                         testing::Values(Device{540, 1170}, Device{1170, 540}, Device{1024, 768}),
+                         testing::Values(Device{540, 1170}, Device{1170, 540}, Device{1024, 768}, Device{540, 600},
+                                         Device{600, 540}),
                          [](const auto& device) {
                              return "on_" + std::to_string(device.param.width) + "x" +
                                     std::to_string(device.param.height);

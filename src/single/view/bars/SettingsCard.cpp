@@ -44,13 +44,17 @@ void SettingsCard::updateTexts()
 
 void SettingsCard::updateLayout(const Rect& stage)
 {
+    constexpr double CORNERS_HEIGHT = 104; // left free for the buttons and links in the lower corners of the stage
     LayoutManager::positionChildren(*this, layoutKey());
     if (_islandPicture)
         _islandPicture->setVisible(AlignUtil::isLandscape());
     const Rect size = LayoutManager::askRectangle(layoutKey() + ".whole");
-    const double scale = std::min({1.0, stage.width / size.width, stage.height / size.height});
+    const double freeHeight = stage.height - CORNERS_HEIGHT;
+    const double scale = std::min({1.0, stage.width / size.width, freeHeight / size.height});
+    const double width = size.width * scale, height = size.height * scale;
     setScale(scale);
-    setPosition(stage.x + (stage.width - size.width * scale) / 2, stage.y + (stage.height - size.height * scale) / 2);
+    setPosition(stage.x + (stage.width - width) / 2,
+                stage.y + std::min((stage.height - height) / 2, freeHeight - height));
 }
 
 Point SettingsCard::buttonsCenter() const

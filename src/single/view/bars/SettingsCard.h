@@ -17,7 +17,8 @@ public:
     SettingsCard();
 
     void updateTexts();
-    /// Centers the card on the stage, whose bounds are given in the parent's coordinates.
+    /// Centers the card on the stage, or moves it up so that it leaves the lower corners free. The stage's bounds are
+    /// given in the parent's coordinates.
     void updateLayout(const Rect& stage);
     /// The center of the row of round buttons, in the parent's coordinates.
     Point buttonsCenter() const;

@@ -80,14 +80,17 @@ struct Scales {
 };
 
 /// On a screen that is held wide, the buttons are smaller, because its height is scarce. A tablet also shows the map
-/// smaller, so that the player sees as much of the way as on a phone.
+/// smaller, so that the player sees as much of the way as on a phone. On a nearly square screen, the buttons are even
+/// smaller, because coins and lives stand between them.
 Scales scales()
 {
     constexpr double MAX_TABLET_WIDTH = 1300; // of the stage, when it is wide
+    constexpr double TOP_ROW_WIDTH = 1240;    // of all buttons, coins and lives side by side
+    const double width = AlignUtil::STAGE_WIDTH;
     if (!AlignUtil::isLandscape())
         return {.map = 1, .buttons = 1};
-    return AlignUtil::STAGE_WIDTH < MAX_TABLET_WIDTH ? Scales{.map = 0.75, .buttons = 0.7}
-                                                     : Scales{.map = 1, .buttons = 0.82};
+    return width < MAX_TABLET_WIDTH ? Scales{.map = 0.75, .buttons = std::min(0.7, width / TOP_ROW_WIDTH)}
+                                    : Scales{.map = 1, .buttons = 0.82};
 }
 
 /// The position of a view in the layout of the bars and buttons for the present orientation.
@@ -125,8 +128,9 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
     const int map = chooseWorld(init.as<MapInit>());
     SoundsMap::current().loadMusicByMap(map);
-    AssetsMap::Paths paths = AssetsMap::getCommonAssets();
+    AssetsMap::Paths paths = AssetsMap::getStandardCommon();
     const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
+    add(AssetsMap::getRewardAssets()); // the store and offers can be opened here before the first victory
     add(AssetsMap::getMinimalMapAtlases(map));
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());

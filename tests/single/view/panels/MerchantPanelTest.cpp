@@ -1,3 +1,4 @@
+#include "CoverFaults.h"
 #include "app/Window.h"
 #include "clip/Clip.h"
 #include "services/EventsMap.h"
@@ -20,7 +21,7 @@ int countClosedClips(const DisplayObject& view)
 }
 
 /// Half a button of the map between the curtains would look as if it could be tapped.
-TEST_F(MerchantPanelTest, a_wide_stall_hides_the_whole_map)
+TEST_F(MerchantPanelTest, a_wide_stall_hides_the_whole_map_and_the_curtains_hide_no_text)
 {
     run->loadPanelAssets();
     for (const auto& [width, height] : {std::pair{1024, 768}, {1560, 720}, {800, 780}}) {
@@ -34,6 +35,7 @@ TEST_F(MerchantPanelTest, a_wide_stall_hides_the_whole_map)
             for (double y = 1; y < AlignUtil::STAGE_HEIGHT; y += 10)
                 gaps += !panel->hitTest({x, y});
         EXPECT_EQ(gaps, 0) << width;
+        EXPECT_EQ(CoverFaults::findIn(*panel), std::vector<std::string>()) << width;
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }

@@ -93,6 +93,25 @@ TEST_F(MapScreenTest, a_tooltip_tells_guests_why_they_can_not_sign_out)
               LangManager::current().getLang("tooltip_logOut_guest"));
 }
 
+/// Presses each button. Missing pictures make each test of the running game fail.
+TEST_F(MapScreenTest, all_panels_of_the_map_have_their_pictures_before_the_first_victory)
+{
+    for (int orientation = 0; orientation < 2; ++orientation) {
+        size_t buttonCount = 1;
+        for (size_t index = 0; index < buttonCount; ++index) {
+            openScreen(ScreensMap::MAP_SCREEN);
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+            const auto buttons = RandomPlayer::tappableButtons();
+            buttonCount = buttons.size();
+            ASSERT_GT(buttonCount, 5u);
+            LevelPlayer([this](double seconds) { run->play(seconds); }).tap(*buttons[index]);
+            run->play(1);
+        }
+        Window::current().resize(Window::current().height(), Window::current().width());
+    }
+}
+
 /// One finger touches a level, the other one each of the other tappable views in turn. Both orders are tested.
 TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
 {
@@ -157,7 +176,7 @@ TEST_F(MapScreenTest, screens_unload_their_textures)
     }
 }
 
-TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
+TEST_F(MapScreenTest, buttons_do_not_overlap_on_any_screen)
 {
     Progress::winLevelsUpTo(12);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
@@ -168,8 +187,10 @@ TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
     ProfileModel::current().enableSpecialSale("8002");
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3600}}));
-    run->play(1);
-    for (int orientation = 0; orientation < 2; ++orientation) {
+    for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {570, 540}}) {
+        SCOPED_TRACE(width);
+        Window::current().resize(width, height);
+        run->play(3);
         std::vector<std::pair<const Button*, Rect>> buttons;
         for (const Button* button : RandomPlayer::tappableButtons())
             buttons.emplace_back(button, boundsWithoutShadow(*button));
@@ -186,8 +207,6 @@ TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
             for (const auto& [other, otherBounds] : buttons)
                 EXPECT_TRUE(one == other || intersect(bounds, otherBounds).isEmpty())
                     << one->name << " " << other->name;
-        Window::current().resize(Window::current().height(), Window::current().width());
-        run->play(3);
     }
 }
 

@@ -95,6 +95,8 @@ void MapMerchantPanel::createViews()
     for (const char* side : {"leftBorder", "rightBorder"}) {
         const Ref<Image> border = parts.image(side, "panels/merchantBorderBig");
         border->setHeight(AlignUtil::STAGE_HEIGHT);
+        if (isWide) // on a narrow stage, full-size curtains would hide texts of the smaller stall
+            border->setScaleX(border->scaleX() * _stall->scaleX());
         border->setX(border->scaleX() < 0 ? *AlignUtil::STAGE_WIDTH : 0);
     }
     createAwning();

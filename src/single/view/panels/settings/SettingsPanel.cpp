@@ -4,6 +4,7 @@
 #include "events/AdsEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/SettingsEvent.h"
 #include "events/SoundEvent.h"
 #include "events/UserEvent.h"
@@ -50,6 +51,7 @@ void SettingsPanel::createChildren()
     listen(*dispatcher, UserEvent::USER_LOADED, &SettingsPanel::updateButtons);
     listen(*dispatcher, UserEvent::USER_LOGOUT, &SettingsPanel::updateButtons);
     listen(*dispatcher, AdsEvent::UN_PAUSE, &SettingsPanel::updateButtons);
+    listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &SettingsPanel::updateButtons);
     announceContentReady();
 }
 
