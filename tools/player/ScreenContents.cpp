@@ -23,7 +23,8 @@ bool isGrey(const DisplayObject& view)
 /// with the next tap.
 bool isTemporary(const DisplayObject& view)
 {
-    return dynamic_cast<const NodeToolTip*>(&view) || dynamic_cast<const Dialogue*>(&view) || view.name == "arrow";
+    return dynamic_cast<const NodeToolTip*>(&view) || dynamic_cast<const Dialogue*>(&view) || view.name == "arrow" ||
+           view.name == "eglArrow";
 }
 
 /// Adds a line for each visible text and button, each picture with a name, and everything grey. `path` contains the
