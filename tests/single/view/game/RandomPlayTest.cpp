@@ -4,6 +4,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/TreasuresModel.h"
 #include "services/CallsMap.h"
 #include "services/EventsMap.h"
 #include "single/GameTest.h"
@@ -43,7 +44,7 @@ void addItems(int level, int itemCount)
     for (int index = 0; index < std::min(itemCount, static_cast<int>(items.size())); ++index)
         if (const std::string item = items[static_cast<size_t>(index)].at(0).text();
             !ItemsModel::current().hasGotForLevel(item, level))
-            ItemsModel::current().addItem(item, 1, std::to_string(level));
+            TreasuresModel::current().collectItem(item, level);
 }
 
 /// Describes the state of the game for the message about an attempt that doesn't end.
