@@ -27,7 +27,7 @@ int main()
                   OpenPanelEvent::LEVEL_END_PANEL.name, OpenPanelEvent::DAILY_BONUS_PANEL.name}) {
                 PopUpManager::current().closeAllPanels();
                 scene.playFrames(1, "before " + std::string(panel));
-                EventsMap::current().open(panel, EventsMap::examples(panel).front().name);
+                EventsMap::current().open(panel, EventsMap::panelExamples(panel).front().name);
                 scene.playFrames(1, std::string(panel));
             }
         });

@@ -31,7 +31,7 @@ void playSession()
     PopUpManager::current().closeAllPanels();
     UserModel::current().pay(10);
     play(0.2, "play: purchase");
-    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+    Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
     play(1, "news");
     Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
     play(1, "play: gifts");

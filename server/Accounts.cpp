@@ -10,7 +10,7 @@ namespace {
 constexpr size_t MAX_RECORD_BYTES = 1'000'000; // a request that would make a player's record larger fails
 constexpr size_t MAX_BATCH_ELEMENTS =
     5000; // the calls of a batch and the elements of their lists together; larger batches are refused
-constexpr size_t MAX_NAME_LENGTH = 200;
+constexpr size_t MAX_ENDPOINT_LENGTH = 200;
 constexpr int MAX_STORED_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
 constexpr const char* GUEST_PREFIX = "GUEST";
 // seconds by which the clocks of server and device may differ without anybody having changed one
@@ -18,7 +18,7 @@ constexpr int64_t MAX_CLOCK_DIFFERENCE = 60;
 
 /// The statements that update a database from each version to the next. Databases of the first version have no version
 /// number.
-const std::vector<std::vector<const char*>> DATABASE_UPDATES{
+const std::vector<std::vector<const char*>> SCHEMA_UPDATES{
     {"CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
      "CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)",
      "CREATE TABLE IF NOT EXISTS merges (guest TEXT PRIMARY KEY, user TEXT)",
@@ -54,7 +54,7 @@ size_t countCallElements(const Value& call)
 
 bool isValidCall(const Value& call)
 {
-    return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= MAX_NAME_LENGTH;
+    return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= MAX_ENDPOINT_LENGTH;
 }
 
 bool isValidBatch(const Value& batch)
@@ -66,11 +66,11 @@ bool isValidBatch(const Value& batch)
 }
 
 /// Combines two contents of a package: of each kind, such as coins or lives, the player gets the larger amount.
-Value largerAward(const Value& award, const Value& other)
+Value combineLargerAmounts(const Value& award, const Value& other)
 {
     for (const char* thing : {"coins", "cash", "subscription"})
         if (other.has(thing))
-            raiseTo(award, thing, toAmount(other[thing]));
+            raiseCountTo(award, thing, toValidAmount(other[thing]));
     if (RewardVO::read(other).unlimitedLives > RewardVO::read(award).unlimitedLives)
         for (const char* part : {"lives", "interval"})
             award.set(part, other[part]);
@@ -83,13 +83,13 @@ Value largerAward(const Value& award, const Value& other)
         if (same == helpers.end())
             award["helpers"].add(helper);
         else
-            raiseTo(*same, "amount", toAmount(helper["amount"]));
+            raiseCountTo(*same, "amount", toValidAmount(helper["amount"]));
     }
     return award;
 }
 
 /// Returns the parameters of a call as they are kept for developers. Login tokens must never be stored.
-std::string writeWithoutToken(const Value& params)
+std::string writeParamsWithoutToken(const Value& params)
 {
     if (!params.has("token"))
         return Json::write(params);
@@ -102,34 +102,34 @@ std::string writeWithoutToken(const Value& params)
 
 Accounts::Accounts(Options options) : _options(std::move(options)), _database(_options.databaseFile)
 {
-    updateDatabase();
+    updateDatabaseSchema();
 }
 
 /// Creates the tables of a new database, or adds what a database of an earlier version lacks.
-void Accounts::updateDatabase()
+void Accounts::updateDatabaseSchema()
 {
     _database.run("PRAGMA secure_delete = ON");
     Database::Transaction transaction(_database);
     auto version = std::stoul(_database.run("PRAGMA user_version")[0][0]);
-    if (version > DATABASE_UPDATES.size())
+    if (version > SCHEMA_UPDATES.size())
         throw Database::Error(_options.databaseFile + " was left by a later version");
-    for (; version < DATABASE_UPDATES.size(); ++version)
-        for (const char* step : DATABASE_UPDATES[version])
+    for (; version < SCHEMA_UPDATES.size(); ++version)
+        for (const char* step : SCHEMA_UPDATES[version])
             _database.run(step);
     _database.run(("PRAGMA user_version = " + std::to_string(version)).c_str());
-    storePackages();
+    storeSoldPackages();
     transaction.commit();
 }
 
 /// Stores all packages that are sold, because a player may still pay for one after it has been removed. If a package
 /// has changed, its previous content is promised for another day, since the store may be open on a device with the old
 /// description.
-void Accounts::storePackages()
+void Accounts::storeSoldPackages()
 {
     constexpr int64_t DAY = 86'400;
     for (const auto [panel, products] : _options.tables["SERVER_PRODUCTS"].members())
         for (const Value& sold : products["packages"].items()) {
-            const Value package = sold.copy(), known = readPackage(sold["id"].text());
+            const Value package = sold.copy(), known = readSoldPackage(sold["id"].text());
             const bool hasChanged = known && Json::write(known["award"]) != Json::write(sold["award"]);
             package.set("promise",
                         hasChanged ? Value::record({{"award", awardToDeliver(known)}, {"until", _options.now() + DAY}})
@@ -139,18 +139,18 @@ void Accounts::storePackages()
         }
 }
 
-Value Accounts::readPackage(const std::string& id)
+Value Accounts::readSoldPackage(const std::string& id)
 {
     const auto rows = _database.run("SELECT package FROM packages WHERE id = ?", {id});
     return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
 }
 
 /// Returns what a buyer of the package gets: its present contents, but not less than its previous contents as long as
-/// those are promised (see `storePackages`).
+/// those are promised (see `storeSoldPackages`).
 Value Accounts::awardToDeliver(const Value& package) const
 {
     const Value award = package["award"].copy(), promise = package["promise"];
-    return promise["until"].integer() > _options.now() ? largerAward(award, promise["award"]) : award;
+    return promise["until"].integer() > _options.now() ? combineLargerAmounts(award, promise["award"]) : award;
 }
 
 /// Returns the player's record, or none if the player does not exist. Fields that records of earlier versions lack get
@@ -166,7 +166,7 @@ Value Accounts::find(const std::string& user)
     return record;
 }
 
-Value Accounts::dataForFriends(const std::string& user)
+Value Accounts::dataVisibleToFriends(const std::string& user)
 {
     const auto rows = _database.run("SELECT seen FROM players WHERE user = ?", {user});
     return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
@@ -186,7 +186,7 @@ bool Accounts::store(const std::string& user, const Value& record)
 }
 
 /// Stores the record of the player who sends the request. Throws if it is too large.
-void Accounts::storeOrThrow(const std::string& user, const Value& record)
+void Accounts::storeRecordOrThrow(const std::string& user, const Value& record)
 {
     if (!store(user, record))
         throw RequestError{RequestError::TOO_LARGE};
@@ -200,18 +200,18 @@ Value Accounts::create(const std::string& user)
 }
 
 /// Returns the record of the player who sends the request. Throws if the secret or the login is not valid.
-Value Accounts::findAuthorized(const Request& request)
+Value Accounts::findAuthorizedRecord(const Request& request)
 {
     const Value record = find(request.user);
     if (record.isNone())
         throw RequestError{RequestError::UNKNOWN_PLAYER};
-    if (!_secrets.allowsRequest(request.user, request.secret) || !isOwnRequest(request.user, request.data))
+    if (!_secrets.allowsRequest(request.user, request.secret) || !isSentByPlayer(request.user, request.data))
         throw RequestError{RequestError::NOT_ALLOWED};
     return record;
 }
 
 /// Guests have no friends. On this server all members of the social network are friends of each other.
-std::vector<std::string> Accounts::socialMembers(const std::string& besides)
+std::vector<std::string> Accounts::socialNetworkMemberIds(const std::string& besides)
 {
     std::vector<std::string> members;
     if (besides.starts_with(GUEST_PREFIX))
@@ -220,7 +220,7 @@ std::vector<std::string> Accounts::socialMembers(const std::string& besides)
                                          "ORDER BY user LIMIT 50",
                                          {besides}))
         members.push_back(row[0]);
-    for (const auto [id, person] : _options.socialMembers.members())
+    for (const auto [id, person] : _options.socialNetworkMembers.members())
         if (id != besides && !person["isInvitable"] && std::ranges::find(members, id) == members.end())
             members.emplace_back(id);
     return members;
@@ -239,14 +239,14 @@ Value Accounts::findSoldPackage(const std::string& package, const std::string& p
         for (const auto& row :
              _database.run("SELECT id FROM packages WHERE product = ? ORDER BY rowid DESC LIMIT 1", {product}))
             id = row[0];
-    const Value sold = readPackage(id);
+    const Value sold = readSoldPackage(id);
     if (sold)
         sold.set("award", awardToDeliver(sold));
     return sold;
 }
 
 /// Returns whether the login and the player's id in the parameters, if any, belong to the player who sends the request.
-bool Accounts::isOwnRequest(const std::string& user, const Value& params) const
+bool Accounts::isSentByPlayer(const std::string& user, const Value& params) const
 {
     const std::string token = params["token"].text(), name = params["userId"].text();
     return (token.empty() || _options.userOfToken(token) == user) && (name.empty() || name == user);
@@ -315,7 +315,7 @@ Value Accounts::initGame(const Request& request)
         record["server"].set("hadMergeBonus", true);
         store(user, record);
     }
-    const Value response = PlayerRecord::createResponse({user, record, request.data, currentContext(), *this});
+    const Value response = PlayerRecord::createGameStartResponse({user, record, request.data, currentContext(), *this});
     if (!before.empty())
         response.set("wasGuest", before);
     if (isDeleted)
@@ -329,13 +329,13 @@ Value Accounts::initGame(const Request& request)
 Value Accounts::mergeGuest(const Request& request)
 {
     const std::string &user = request.user, guest = request.data["guestId"].text();
-    if (request.data["token"].text().empty() || !isOwnRequest(user, request.data) || !guest.starts_with(GUEST_PREFIX) ||
-        !_secrets.allowsRequest(guest, request.data["guestSecret"].text()))
+    if (request.data["token"].text().empty() || !isSentByPlayer(user, request.data) ||
+        !guest.starts_with(GUEST_PREFIX) || !_secrets.allowsRequest(guest, request.data["guestSecret"].text()))
         throw RequestError{RequestError::BAD_REQUEST};
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
         mergeIntoAccount(guest, user);
     const int64_t bonus =
-        hasEarnedMergeBonus(guest, user) ? toAmount(currentContext().config()["MERGE_GUEST_BONUS"]) : 0;
+        hasEarnedMergeBonus(guest, user) ? toValidAmount(currentContext().config()["MERGE_GUEST_BONUS"]) : 0;
     const auto guestCoins = _database.run(
         "SELECT json_extract(record, '$.userData.coins') FROM merges WHERE guest = ? AND user = ?", {guest, user});
     return Value::record({{"secret", _secrets.create(user)},
@@ -386,9 +386,9 @@ void Accounts::mergeIntoAccount(const std::string& guest, const std::string& use
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", guest);
-        addAmount(record["userData"], "coins", toAmount(currentContext().config()["MERGE_GUEST_BONUS"]));
+        addToCount(record["userData"], "coins", toValidAmount(currentContext().config()["MERGE_GUEST_BONUS"]));
     }
-    storeOrThrow(user, record);
+    storeRecordOrThrow(user, record);
     _database.run("DELETE FROM players WHERE user = ?", {guest});
     _database.run("INSERT INTO merges (guest, user, record) VALUES (?, ?, ?)", {guest, user, before});
     copyCallBatches(guest, user);
@@ -398,14 +398,14 @@ void Accounts::mergeIntoAccount(const std::string& guest, const std::string& use
 /// Returns the context with the time at which the call was made. The game sends that time ("at"), how long ago it was
 /// ("age"), or both if the device's clock may be wrong. Then it also sends the latest time that it has received from
 /// the server ("told"), and times before that are ignored. No call can be from the future.
-CallContext Accounts::contextOf(const Value& report) const
+CallContext Accounts::callContextOf(const Value& report) const
 {
     CallContext then = currentContext();
     std::vector<int64_t> moments;
     if (report.has("at"))
         moments.push_back(report["at"].integer());
     if (report.has("age"))
-        moments.push_back(then.arrivalTime - toAmount(report["age"]));
+        moments.push_back(then.arrivalTime - toValidAmount(report["age"]));
     const bool isGuess = report.has("told");
     const int64_t first = std::min(then.arrivalTime, std::max<int64_t>(0, report["told"].integer()));
     if (isGuess)
@@ -425,7 +425,7 @@ Value Accounts::processCalls(const Request& request)
     const auto& [user, id, batch, secret] = request;
     if (!isValidBatch(batch))
         throw RequestError{RequestError::BAD_REQUEST};
-    const Value record = findAuthorized(request);
+    const Value record = findAuthorizedRecord(request);
     const auto known = _database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
     if (!known.empty())
         return Json::read(known[0][0]).value_or(Value());
@@ -433,17 +433,17 @@ Value Accounts::processCalls(const Request& request)
     for (const Value& call : batch.items()) {
         const Value endpoint = call["endpoint"], params = call["params"];
         _database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
-                      {user, endpoint.text(), writeWithoutToken(params)});
+                      {user, endpoint.text(), writeParamsWithoutToken(params)});
         _database.run("DELETE FROM calls WHERE id <= last_insert_rowid() - ?", {std::to_string(MAX_STORED_CALLS)});
         if (!PlayerRecord::canHandleCall(endpoint.view()))
             _options.onUnknownCall(endpoint.text());
-        if (!isOwnRequest(user, params))
+        if (!isSentByPlayer(user, params))
             continue;
         if (const Value one =
-                PlayerRecord::handleQueuedCall({user, record, params, contextOf(call), *this}, endpoint.view()))
+                PlayerRecord::handleQueuedCall({user, record, params, callContextOf(call), *this}, endpoint.view()))
             answer = one;
     }
-    storeOrThrow(user, record);
+    storeRecordOrThrow(user, record);
     if (!id.empty())
         _database.run("INSERT INTO batches (user, id, answer) VALUES (?, ?, ?)", {user, id, Json::write(answer)});
     return answer;
@@ -451,8 +451,8 @@ Value Accounts::processCalls(const Request& request)
 
 Value Accounts::handleDirectCall(const Request& request, Feature::Handler question)
 {
-    const Value record = findAuthorized(request);
+    const Value record = findAuthorizedRecord(request);
     const Value answer = question({request.user, record, request.data, currentContext(), *this});
-    storeOrThrow(request.user, record);
+    storeRecordOrThrow(request.user, record);
     return answer.isNone() ? Value(false) : answer;
 }

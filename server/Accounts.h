@@ -14,8 +14,8 @@ class Accounts final : public Players {
 public:
     struct Options {
         std::string databaseFile;
-        Value tables;        // the game data, see `CallContext::tables`
-        Value socialMembers; // members of the social network by their ids, besides players of this server
+        Value tables;               // the game data, see `CallContext::tables`
+        Value socialNetworkMembers; // members of the social network by their ids, besides players of this server
         std::function<int64_t()> now;
         /// Returns the id of the player to whom a login token belongs, or "" if the token is not valid.
         std::function<std::string(const std::string& token)> userOfToken;
@@ -50,9 +50,9 @@ public:
     void remove(const std::string& user);
 
     Value find(const std::string& user) override;
-    Value dataForFriends(const std::string& user) override;
+    Value dataVisibleToFriends(const std::string& user) override;
     bool store(const std::string& user, const Value& record) override;
-    std::vector<std::string> socialMembers(const std::string& besides) override;
+    std::vector<std::string> socialNetworkMemberIds(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;
     Value findSoldPackage(const std::string& package, const std::string& product) override;
     Value create(const std::string& user) override;
@@ -62,7 +62,7 @@ public:
     CallContext currentContext() const
     {
         const int64_t now = _options.now();
-        return {_options.tables, now, _options.socialMembers, now, now};
+        return {_options.tables, now, _options.socialNetworkMembers, now, now};
     }
 
 private:
@@ -71,14 +71,14 @@ private:
     Secrets _secrets{_database};
 
     Value initialRecord(const Value& guest) const;
-    CallContext contextOf(const Value& report) const;
-    void updateDatabase();
-    void storePackages();
-    Value readPackage(const std::string& id);
+    CallContext callContextOf(const Value& report) const;
+    void updateDatabaseSchema();
+    void storeSoldPackages();
+    Value readSoldPackage(const std::string& id);
     Value awardToDeliver(const Value& package) const;
-    void storeOrThrow(const std::string& user, const Value& record);
-    Value findAuthorized(const Request& request);
-    bool isOwnRequest(const std::string& user, const Value& params) const;
+    void storeRecordOrThrow(const std::string& user, const Value& record);
+    Value findAuthorizedRecord(const Request& request);
+    bool isSentByPlayer(const std::string& user, const Value& params) const;
     bool wasDeleted(const std::string& user);
     void copyCallBatches(const std::string& guest, const std::string& user);
     Value continueAsNewGuest(const std::string& guest, const std::string& newGuest);

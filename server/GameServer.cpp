@@ -21,9 +21,9 @@ namespace {
 
 constexpr size_t MAX_REQUEST_BYTES = 4'000'000; // after decompression; larger requests are refused
 // of all stored reports together; if they take more space, the oldest are deleted
-constexpr int64_t MAX_REPORT_BYTES = 20'000'000;
-constexpr size_t MAX_NAME_LENGTH = 200;
-constexpr size_t MAX_PARALLEL_REQUESTS = 8; // per player
+constexpr int64_t MAX_STORED_REPORT_BYTES = 20'000'000;
+constexpr size_t MAX_ID_LENGTH = 200;
+constexpr size_t MAX_PARALLEL_REQUESTS_PER_PLAYER = 8; // per player
 const std::string GAME_DATA_PATH = "/assets/mobileData.bin";
 // Games load their files from the folder of their version. Those of the earlier one have other pictures behind the
 // boards, so they get the table for these.
@@ -66,7 +66,7 @@ int64_t contentRevision(const std::string& content)
 
 /// Keeps the event, such as "training" or "festival2", open: it can be joined at any time. Throws if there is no such
 /// event.
-void keepEventOpen(const Value& events, const std::string& wanted)
+void keepLiveEventOpen(const Value& events, const std::string& wanted)
 {
     constexpr int WEEK = 7 * 86'400;
     std::string names;
@@ -101,7 +101,7 @@ Value readTables(const GameServer::Options& options)
     const Value tables = readJson(options.contentFolder + "/assets/serverData.json");
     applyChanges(tables, options.tableChanges);
     if (!options.event.empty())
-        keepEventOpen(tables["SERVER_LIVE_OPS"], options.event);
+        keepLiveEventOpen(tables["SERVER_LIVE_OPS"], options.event);
     return tables;
 }
 
@@ -171,7 +171,7 @@ struct GameServer::Implementation {
           socialMembers(options.friends.empty() ? Value() : readJson(options.friends)),
           accounts({.databaseFile = options.databaseFile,
                     .tables = readTables(options),
-                    .socialMembers = socialMembers,
+                    .socialNetworkMembers = socialMembers,
                     .now = options.now ? options.now : systemTime,
                     .userOfToken = options.userOfToken
                                        ? options.userOfToken
@@ -202,9 +202,9 @@ struct GameServer::Implementation {
     /// token expires sixty days after its first use, by the server's clock.
     std::string findMemberByToken(const std::string& token)
     {
-        constexpr int64_t SIXTY_DAYS = 60 * 86'400;
+        constexpr int64_t TOKEN_LIFETIME = 60 * 86'400;
         const int64_t now = accounts.currentContext().callTime;
-        return now < tokenTimes.try_emplace(token, now).first->second + SIXTY_DAYS ? parseStandInToken(token) : "";
+        return now < tokenTimes.try_emplace(token, now).first->second + TOKEN_LIFETIME ? parseStandInToken(token) : "";
     }
 
     /// Tells the developer about a call with an unknown name: it is misspelt, or this server has no handler for it yet.
@@ -213,7 +213,7 @@ struct GameServer::Implementation {
         constexpr size_t MAX_REPORTED_CALLS = 100; // invented names must not fill the log
         if (unknownCalls.size() >= MAX_REPORTED_CALLS || !unknownCalls.insert(endpoint).second)
             return;
-        reportToDeveloper("The game calls " + Json::write(endpoint.substr(0, MAX_NAME_LENGTH)) +
+        reportToDeveloper("The game calls " + Json::write(endpoint.substr(0, MAX_ID_LENGTH)) +
                           ", which the server does not know");
     }
 
@@ -333,7 +333,8 @@ struct GameServer::Implementation {
         RequestSlot(Implementation& server, const std::string& user) : _server(server)
         {
             const std::lock_guard lock(_server.activeRequestsMutex);
-            if (user != Accounts::NO_ACCOUNT_ID && _server.activeRequests.count(user) >= MAX_PARALLEL_REQUESTS)
+            if (user != Accounts::NO_ACCOUNT_ID &&
+                _server.activeRequests.count(user) >= MAX_PARALLEL_REQUESTS_PER_PLAYER)
                 throw RequestError{RequestError::TOO_MANY};
             _place = _server.activeRequests.insert(user);
         }
@@ -353,7 +354,7 @@ struct GameServer::Implementation {
                        const CallHandler& answer)
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
-        if (user.empty() || user.size() > MAX_NAME_LENGTH || id.size() > MAX_NAME_LENGTH)
+        if (user.empty() || user.size() > MAX_ID_LENGTH || id.size() > MAX_ID_LENGTH)
             throw RequestError{RequestError::BAD_REQUEST};
         if (!isSigned(request, user, data))
             throw RequestError{RequestError::NOT_ALLOWED};
@@ -412,7 +413,7 @@ struct GameServer::Implementation {
         const std::lock_guard lock(mutex);
         accounts.database().run("INSERT INTO reports (report) VALUES (?)", {report});
         reportBytes += static_cast<int64_t>(report.size());
-        while (reportBytes > MAX_REPORT_BYTES) {
+        while (reportBytes > MAX_STORED_REPORT_BYTES) {
             accounts.database().run("DELETE FROM reports WHERE id <= (SELECT (MIN(id) + MAX(id)) / 2 FROM reports)");
             countReportBytes();
         }
@@ -450,7 +451,7 @@ void GameServer::createPlayer(const std::string& user)
 {
     const std::lock_guard lock(_implementation->mutex);
     _implementation->accounts.create(user);
-    _implementation->accounts.secrets().allowWithoutSecret(user);
+    _implementation->accounts.secrets().allowRequestsWithoutSecret(user);
 }
 
 void GameServer::deletePlayer(const std::string& user)

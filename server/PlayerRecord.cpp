@@ -17,12 +17,12 @@ Value PlayerRecord::create(const std::string& user, const CallContext& context)
     return record;
 }
 
-Value PlayerRecord::createResponse(const PlayerCall& call)
+Value PlayerRecord::createGameStartResponse(const PlayerCall& call)
 {
     const Value response = call.record.copy();
     for (const Feature* theme : Feature::all())
-        if (theme->fillResponse)
-            theme->fillResponse({call.user, response, call.params, call.context, call.players});
+        if (theme->fillGameStartResponse)
+            theme->fillGameStartResponse({call.user, response, call.params, call.context, call.players});
     response.remove("server");
     return response;
 }
@@ -30,7 +30,7 @@ Value PlayerRecord::createResponse(const PlayerCall& call)
 void PlayerRecord::mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext& context)
 {
     for (const Value& one : {record, guest, shared})
-        updateLives(one, context);
+        addGrownLivesToRecord(one, context);
     for (const Feature* theme : Feature::all())
         if (theme->mergeGuest)
             theme->mergeGuest(record, guest, shared, context);
@@ -54,7 +54,7 @@ Value PlayerRecord::handleQueuedCall(const PlayerCall& call, std::string_view en
 
 // ---- functions that all features use, declared in Feature.h
 
-int64_t toAmount(const Value& value)
+int64_t toValidAmount(const Value& value)
 {
     return std::clamp<int64_t>(value.integer(), 0, MAX_AMOUNT);
 }
@@ -82,12 +82,12 @@ Value findOrAddEntry(const Value& list, const Value& name)
 
 void giveReward(const PlayerCall& call, const RewardVO& reward)
 {
-    addAmount(call.record["userData"], "coins", reward.coins);
-    addAmount(call.record["userData"], "cash", reward.cash);
+    addToCount(call.record["userData"], "coins", reward.coins);
+    addToCount(call.record["userData"], "cash", reward.cash);
     if (reward.lives > 0)
         addLives(call, reward.lives);
     if (reward.unlimitedLives > 0)
         addUnlimitedLives(call, reward.unlimitedLives);
     for (const auto& [name, amount] : reward.helpers)
-        addAmount(findOrAddEntry(call.record["helpers"], name), "amount", amount);
+        addToCount(findOrAddEntry(call.record["helpers"], name), "amount", amount);
 }

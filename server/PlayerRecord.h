@@ -6,7 +6,7 @@
 struct PlayerRecord {
     static Value create(const std::string& user, const CallContext& context);
     /// Returns the record in the form that a starting game receives.
-    static Value createResponse(const PlayerCall& call);
+    static Value createGameStartResponse(const PlayerCall& call);
     /// Merges a guest's record into the account of the same person. `shared` is the part of the guest's progress that
     /// must not be added again: the record of a new player, or the record of an earlier guest from which this guest has
     /// continued and which the account has already merged.

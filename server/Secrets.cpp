@@ -6,7 +6,7 @@
 
 namespace {
 
-std::string hashOf(const std::string& user, const std::string& secret)
+std::string hashSecret(const std::string& user, const std::string& secret)
 {
     return Hash::hex(Hash::hmacSha256(user, secret));
 }
@@ -17,7 +17,7 @@ std::string hashOf(const std::string& user, const std::string& secret)
 std::string Secrets::create(const std::string& user)
 {
     const std::string secret = randomHex(16);
-    _database.run("INSERT INTO secrets (user, hash) VALUES (?, ?)", {user, hashOf(user, secret)});
+    _database.run("INSERT INTO secrets (user, hash) VALUES (?, ?)", {user, hashSecret(user, secret)});
     _database.run("DELETE FROM secrets WHERE user = ? AND id NOT IN "
                   "(SELECT id FROM secrets WHERE user = ? ORDER BY id DESC LIMIT 20)",
                   {user, user});
@@ -27,7 +27,8 @@ std::string Secrets::create(const std::string& user)
 bool Secrets::isValid(const std::string& user, const std::string& secret)
 {
     return !secret.empty() &&
-           !_database.run("SELECT id FROM secrets WHERE user = ? AND hash = ?", {user, hashOf(user, secret)}).empty();
+           !_database.run("SELECT id FROM secrets WHERE user = ? AND hash = ?", {user, hashSecret(user, secret)})
+                .empty();
 }
 
 bool Secrets::allowsRequest(const std::string& user, const std::string& secret)
@@ -38,7 +39,7 @@ bool Secrets::allowsRequest(const std::string& user, const std::string& secret)
     return true;
 }
 
-void Secrets::allowWithoutSecret(const std::string& user)
+void Secrets::allowRequestsWithoutSecret(const std::string& user)
 {
     _database.run("INSERT OR IGNORE INTO open_accounts (user) VALUES (?)", {user});
 }

@@ -16,7 +16,7 @@ public:
     bool isValid(const std::string& user, const std::string& secret);
     /// Returns whether the secret is valid for this player, or the account still needs none.
     bool allowsRequest(const std::string& user, const std::string& secret);
-    void allowWithoutSecret(const std::string& user);
+    void allowRequestsWithoutSecret(const std::string& user);
 
     /// `size` is the number of random bytes. The text has two hexadecimal digits for each.
     static std::string randomHex(int size);

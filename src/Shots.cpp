@@ -99,7 +99,7 @@ void checkOption(const std::string& kind, const std::string& wanted, const Names
     throw std::invalid_argument("Unknown " + kind + " \"" + wanted + "\". These exist:" + all);
 }
 
-struct Session {
+struct ScreenshotSession {
     // folder within the pictures' folder for the players' data; deleted at the end
     static constexpr const char* PLAYERS_FOLDER = ".players";
 
@@ -111,7 +111,7 @@ struct Session {
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
     int pictureCount = 0;
 
-    Session(const std::map<std::string, std::string>& options, const Device& device)
+    ScreenshotSession(const std::map<std::string, std::string>& options, const Device& device)
         : folder(options.at("shots")),
           wantedView(options.contains("open") ? options.at("open") : ""),
           device(device),
@@ -144,7 +144,7 @@ struct Session {
         UserModel::current().setLocale(locale);
     }
 
-    bool isWanted(std::string_view name) const { return wantedView.empty() || wantedView == name; }
+    bool isViewSelected(std::string_view name) const { return wantedView.empty() || wantedView == name; }
 
     void shoot(std::string_view name)
     {
@@ -225,7 +225,7 @@ struct Session {
             shootMap(1, level);
         for (int world = 2; world <= LevelsModel::current().worldsNo(); ++world)
             shootMap(world, LevelsModel::current().getMaxLevelForMap(world - 1) + 45);
-        MerchantExample::prepare(1);
+        MerchantExample::startAfterWonLevels(1);
         DailyBonusModel::current().loadDailyBonus(Value::record({{"freeSpin", false}, {"timeOut", 5000}}), {}, {});
         EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
@@ -286,7 +286,7 @@ struct Session {
 
     void shootPanel(std::string_view name)
     {
-        for (const EventsMap::ExampleInfo& state : EventsMap::examples(name)) {
+        for (const EventsMap::ExampleInfo& state : EventsMap::panelExamples(name)) {
             EventsMap::current().open(name, state.name);
             application.play(state.screenshotDelay);
             shoot(state.name.empty() ? std::string(name) : std::string(name) + "-" + state.name);
@@ -352,9 +352,9 @@ struct Session {
         Progress::winLevelsUpTo(30);                  // unlocks all boosters
         if (player.openLevel(3) && player.takePair()) // a pair was taken, so the undo booster can be used
             shootAt("level");
-        constexpr int HOUSE = 30016, LITTLE_TIME = 25;
-        if (player.openLevel(HOUSE) &&
-            player.playUntil([] { return GameModel::current().timeLeft() < LITTLE_TIME; }, 1200))
+        constexpr int HOUSE_LEVEL_NO = 30016, LOW_TIME_SECONDS = 25;
+        if (player.openLevel(HOUSE_LEVEL_NO) &&
+            player.playUntil([] { return GameModel::current().timeLeft() < LOW_TIME_SECONDS; }, 1200))
             shootAt("house");
         Progress::winLevelsUpTo(100);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
@@ -399,14 +399,14 @@ struct Session {
     void shootPanels()
     {
         for (const std::string_view name : EventsMap::panelNames())
-            if (isWanted(name) && !isLevelAlert(name))
+            if (isViewSelected(name) && !isLevelAlert(name))
                 shootPanel(name);
     }
     void shootLevelAlerts()
     {
         if (player.openLevel(3))
             for (const std::string_view name : LEVEL_ALERTS)
-                if (isWanted(name))
+                if (isViewSelected(name))
                     shootPanel(name);
     }
     static bool isLevelAlert(std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; }
@@ -415,28 +415,28 @@ struct Session {
 /// A group of pictures. Each group has a new player, so that progress in one group does not affect another.
 struct PictureGroup {
     std::string_view name;
-    void (Session::*shoot)();
-    bool isOnlyOnRequest = false; // only taken if it is selected with the option "open"
+    void (ScreenshotSession::*shoot)();
+    bool isOnlyTakenOnRequest = false; // only taken if it is selected with the option "open"
 };
 constexpr PictureGroup PICTURE_GROUPS[] = {
-    {"startScreen", &Session::shootStart},  {"panels", &Session::shootPanels},
-    {"alerts", &Session::shootLevelAlerts}, {"liveOpMapScreen", &Session::shootEvents},
-    {"gameScreen", &Session::shootLevels},  {"gameScreen", &Session::shootEndlessLevel},
-    {"mapScreen", &Session::shootMaps},     {"worldsScreen", &Session::shootWorlds},
-    {"story", &Session::shootStory, true},  {"tutorials", &Session::shootTutorials, true}};
+    {"startScreen", &ScreenshotSession::shootStart},  {"panels", &ScreenshotSession::shootPanels},
+    {"alerts", &ScreenshotSession::shootLevelAlerts}, {"liveOpMapScreen", &ScreenshotSession::shootEvents},
+    {"gameScreen", &ScreenshotSession::shootLevels},  {"gameScreen", &ScreenshotSession::shootEndlessLevel},
+    {"mapScreen", &ScreenshotSession::shootMaps},     {"worldsScreen", &ScreenshotSession::shootWorlds},
+    {"story", &ScreenshotSession::shootStory, true},  {"tutorials", &ScreenshotSession::shootTutorials, true}};
 
-bool isWanted(const PictureGroup& part, std::string_view view)
+bool isGroupSelected(const PictureGroup& part, std::string_view view)
 {
     if (view.empty())
-        return !part.isOnlyOnRequest;
+        return !part.isOnlyTakenOnRequest;
     const bool isScreen = std::ranges::count(Shots::SCREENS, view) > 0;
-    return part.name == (isScreen ? view : Session::isLevelAlert(view) ? "alerts" : "panels");
+    return part.name == (isScreen ? view : ScreenshotSession::isLevelAlert(view) ? "alerts" : "panels");
 }
 
 /// Returns false if content is missing or a view could not be opened.
 bool takePictureGroup(const PictureGroup& part, const Device& device, const std::map<std::string, std::string>& options)
 {
-    Session session(options, device);
+    ScreenshotSession session(options, device);
     (session.*part.shoot)();
     for (const std::string& missing : Missing::all())
         std::cerr << device.name << ": missing " << missing << '\n';
@@ -456,11 +456,12 @@ bool Shots::take(const std::map<std::string, std::string>& options)
     const std::string device = wish("device"), view = wish("open");
     if (!device.empty())
         checkOption("device", device, std::views::transform(DEVICES, &Device::name));
-    const std::filesystem::path players = std::filesystem::path(options.at("shots")) / Session::PLAYERS_FOLDER;
+    const std::filesystem::path players =
+        std::filesystem::path(options.at("shots")) / ScreenshotSession::PLAYERS_FOLDER;
     bool isWhole = true;
     for (const Device& each : DEVICES)
         for (const PictureGroup& part : PICTURE_GROUPS) {
-            if ((!device.empty() && device != each.name) || !isWanted(part, view))
+            if ((!device.empty() && device != each.name) || !isGroupSelected(part, view))
                 continue;
             std::filesystem::remove_all(players);
             std::filesystem::create_directories(players / each.name);

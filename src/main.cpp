@@ -177,7 +177,7 @@ try {
         return 1;
     }
     if (!options.contains("size"))
-        Window::current().fillScreen();
+        Window::current().enlargeToScreen();
     Fonts::current().load(options["content"] + "/assets/fonts/fonts.json");
     const MobileMain game({options["open"], options["level"], options["event"]});
     return application.run();

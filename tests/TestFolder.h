@@ -18,7 +18,7 @@ public:
     ~TestFolder() { std::filesystem::remove_all(_path); }
     std::string path() const { return _path.string(); }
     /// Replaces the content by that of another folder.
-    void copy(const TestFolder& from) const
+    void copyFrom(const TestFolder& from) const
     {
         std::filesystem::remove_all(_path);
         std::filesystem::copy(from._path, _path, std::filesystem::copy_options::recursive);

@@ -11,8 +11,8 @@ void initRecord(const Value& record, const CallContext& context)
     user.set("username", "Anonymous");
     user.set("photoPath", "anonymous");
     user.set("locale", "en");
-    user.set("coins", fresh.has("coins") ? toAmount(fresh["coins"]) : 500);
-    user.set("cash", toAmount(fresh["cash"]));
+    user.set("coins", fresh.has("coins") ? toValidAmount(fresh["coins"]) : 500);
+    user.set("cash", toValidAmount(fresh["cash"]));
     record["server"].set("start", Value::record({{"coins", user["coins"]}, {"cash", user["cash"]}}));
     user.set("chests", Value::list());
     user.set("ratings", Value::record());
@@ -35,7 +35,7 @@ Value setTutorialStep(const PlayerCall& call)
 
 Value setStoryNo(const PlayerCall& call)
 {
-    raiseTo(call.record["profile"], "storyNo", toAmount(call.params["storyNo"]));
+    raiseCountTo(call.record["profile"], "storyNo", toValidAmount(call.params["storyNo"]));
     return {};
 }
 
@@ -57,7 +57,7 @@ Value giveRatingReward(const PlayerCall& call)
     if ((platform != "iOS" && platform != "Android") || user["ratings"][platform.view()])
         return {};
     user["ratings"].set(platform, true);
-    addAmount(user, "coins", toAmount(call.context.config()["RATE_PANEL_BONUS"]));
+    addToCount(user, "coins", toValidAmount(call.context.config()["RATE_PANEL_BONUS"]));
     return {};
 }
 
@@ -74,7 +74,7 @@ void setPoiTime(const Value& profile, const Value& data)
 {
     const Value times = profile["poiTime"], time = Value::record();
     for (const char* name : {"levelId", "time", "entries"})
-        time.set(name, toAmount(data[name]));
+        time.set(name, toValidAmount(data[name]));
     size_t place = 0;
     while (place < times.size() && times[place]["levelId"] != time["levelId"])
         ++place;
@@ -90,7 +90,7 @@ Value storePoiTime(const PlayerCall& call)
 void mergeGuest(const Value& record, const Value& guest, const Value&, const CallContext&)
 {
     const Value profile = record["profile"], from = guest["profile"];
-    raiseTo(profile, "storyNo", from["storyNo"].integer());
+    raiseCountTo(profile, "storyNo", from["storyNo"].integer());
     for (const Value& trophy : from["trophies"].items())
         addTrophy(profile, trophy);
     for (const Value& time : from["poiTime"].items())

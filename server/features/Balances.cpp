@@ -5,19 +5,19 @@ namespace {
 
 Value addCoins(const PlayerCall& call)
 {
-    addAmount(call.record["userData"], "coins", toAmount(call.params["amount"]));
+    addToCount(call.record["userData"], "coins", toValidAmount(call.params["amount"]));
     return {};
 }
 
 Value removeCoins(const PlayerCall& call)
 {
-    addAmount(call.record["userData"], "coins", -toAmount(call.params["amount"]));
+    addToCount(call.record["userData"], "coins", -toValidAmount(call.params["amount"]));
     return {};
 }
 
 Value removeCash(const PlayerCall& call)
 {
-    addAmount(call.record["userData"], "cash", -toAmount(call.params["amount"]));
+    addToCount(call.record["userData"], "cash", -toValidAmount(call.params["amount"]));
     return {};
 }
 
@@ -33,12 +33,12 @@ Value giveActiveTimeReward(const PlayerCall& call)
     const Value serverData = call.record["server"], config = call.context.config();
     if (call.context.callTime < serverData["activeTimeFrom"].integer())
         return {};
-    serverData.set("activeTimeFrom", call.context.callTime + toAmount(config["ACTIVE_TIME_DURATION"]));
-    addAmount(call.record["userData"], "coins", toAmount(config["ACTIVE_TIME_AWARD"]));
+    serverData.set("activeTimeFrom", call.context.callTime + toValidAmount(config["ACTIVE_TIME_DURATION"]));
+    addToCount(call.record["userData"], "coins", toValidAmount(config["ACTIVE_TIME_AWARD"]));
     return true;
 }
 
-Value findPlacement(const CallContext& context, const Value& name)
+Value findAdPlacement(const CallContext& context, const Value& name)
 {
     for (const Value& placement : context.tables["SERVER_ADS_PROFILE"]["placements"].items())
         if (placement["name"] == name)
@@ -48,13 +48,13 @@ Value findPlacement(const CallContext& context, const Value& name)
 
 Value giveVideoReward(const PlayerCall& call)
 {
-    const Value placement = findPlacement(call.context, call.params["name"]);
+    const Value placement = findAdPlacement(call.context, call.params["name"]);
     if (!placement)
         return {};
     for (const Value& award : placement["awards"].items())
         giveReward(call, RewardVO::readEntry(award));
-    raiseTo(call.record["server"]["videos"], placement["name"].text(),
-            call.context.callTime + toAmount(placement["duration"]));
+    raiseCountTo(call.record["server"]["videos"], placement["name"].text(),
+                 call.context.callTime + toValidAmount(placement["duration"]));
     return {};
 }
 
@@ -63,7 +63,7 @@ void initRecord(const Value& record, const CallContext&)
     record["server"].set("videos", Value::record());
 }
 
-void fillResponse(const PlayerCall& call)
+void fillGameStartResponse(const PlayerCall& call)
 {
     const Value profile = call.context.tables["SERVER_ADS_PROFILE"].copy();
     for (const Value& placement : profile["placements"].items()) {
@@ -76,14 +76,14 @@ void fillResponse(const PlayerCall& call)
 void mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext&)
 {
     for (const char* currency : {"coins", "cash"})
-        addAmount(record["userData"], currency,
-                  guest["userData"][currency].integer() - shared["userData"][currency].integer());
+        addToCount(record["userData"], currency,
+                   guest["userData"][currency].integer() - shared["userData"][currency].integer());
     for (const auto [name, ready] : guest["server"]["videos"].members())
-        raiseTo(record["server"]["videos"], name, ready.integer());
+        raiseCountTo(record["server"]["videos"], name, ready.integer());
 }
 
 const Feature::Registration BALANCES{{.initRecord = initRecord,
-                                      .fillResponse = fillResponse,
+                                      .fillGameStartResponse = fillGameStartResponse,
                                       .mergeGuest = mergeGuest,
                                       .queuedCalls = {{"addCoins", addCoins},
                                                       {"removeCoins", removeCoins},

@@ -15,12 +15,12 @@ void initRecord(const Value& record, const CallContext&)
 
 int64_t spinCooldown(const CallContext& context)
 {
-    return toAmount(context.tables["SERVER_DAILY_BONUS"]["cooldown"]);
+    return toValidAmount(context.tables["SERVER_DAILY_BONUS"]["cooldown"]);
 }
 
 /// Returns for how many days in a row the player has come. The series ends when a free spin has been available for 48
 /// hours or more. A shorter limit would end it for players who come each day, but at different hours.
-int64_t daysInRow(const Value& spins, const CallContext& context)
+int64_t daysPlayedInRow(const Value& spins, const CallContext& context)
 {
     constexpr int64_t STREAK_TIMEOUT = 48 * 3600; // in seconds
     return context.callTime < spins["next"].integer() + std::max(STREAK_TIMEOUT, spinCooldown(context))
@@ -28,7 +28,7 @@ int64_t daysInRow(const Value& spins, const CallContext& context)
                : 0;
 }
 
-void fillResponse(const PlayerCall& call)
+void fillGameStartResponse(const PlayerCall& call)
 {
     const Value table = call.context.tables["SERVER_DAILY_BONUS"], spins = call.record["server"]["spins"];
     if (!table)
@@ -38,7 +38,7 @@ void fillResponse(const PlayerCall& call)
                     Value::record({{"config", table["config"]}, {"freeSpin", wait == 0}, {"timeOut", wait}}));
     call.record.set("sequential_daily_bonus", Value::record({{"paytable", table["paytable"]},
                                                              {"spin", wait == 0},
-                                                             {"sequential_spin", daysInRow(spins, call.context)},
+                                                             {"sequential_spin", daysPlayedInRow(spins, call.context)},
                                                              {"cooldown", wait}}));
 }
 
@@ -47,13 +47,13 @@ Value pickRandomRow(const Value& rows)
 {
     int64_t sum = 0;
     for (const Value& row : rows.items())
-        sum += toAmount(row["weight"]);
+        sum += toValidAmount(row["weight"]);
     if (sum == 0)
         return {};
     static std::mt19937 random{std::random_device()()};
     int64_t left = std::uniform_int_distribution<int64_t>(0, sum - 1)(random);
     for (const Value& row : rows.items())
-        if ((left -= toAmount(row["weight"])) < 0)
+        if ((left -= toValidAmount(row["weight"])) < 0)
             return row;
     return {};
 }
@@ -62,10 +62,10 @@ bool payForSpin(const PlayerCall& call)
 {
     const Value config = call.context.tables["SERVER_DAILY_BONUS"]["config"], user = call.record["userData"];
     const char* currency = config["spinCostCurrency"] == "cash" ? "cash" : "coins";
-    const int64_t cost = toAmount(config["spinCost"]);
+    const int64_t cost = toValidAmount(config["spinCost"]);
     if (cost == 0 || user[currency].integer() < cost)
         return false;
-    addAmount(user, currency, -cost);
+    addToCount(user, currency, -cost);
     return true;
 }
 
@@ -90,7 +90,7 @@ Value spin(const PlayerCall& call)
     giveReward(call, RewardVO::read(row["award"]));
     giveReward(call, RewardVO::read(call.params["awards"]));
     if (isDue) {
-        spins.set("day", std::min(MAX_DAYS_IN_ROW, daysInRow(spins, call.context) + 1));
+        spins.set("day", std::min(MAX_DAYS_IN_ROW, daysPlayedInRow(spins, call.context) + 1));
         spins.set("next", call.context.callTime + spinCooldown(call.context));
     }
     spins.set("last", row["id"]);
@@ -101,11 +101,11 @@ void mergeGuest(const Value& record, const Value& guest, const Value&, const Cal
 {
     const Value spins = record["server"]["spins"], from = guest["server"]["spins"];
     for (const char* name : {"day", "next"})
-        raiseTo(spins, name, from[name].integer());
+        raiseCountTo(spins, name, from[name].integer());
 }
 
 const Feature::Registration DAILY_BONUS{{.initRecord = initRecord,
-                                         .fillResponse = fillResponse,
+                                         .fillGameStartResponse = fillGameStartResponse,
                                          .mergeGuest = mergeGuest,
                                          .directCalls = {{"single/sequentialDailyBonus", spin}}}};
 

@@ -7,7 +7,7 @@ namespace {
 
 // When new designed levels are available, the set of endless levels ends soon: the player gets this time for each level
 // that remains in it.
-constexpr int64_t SECONDS_PER_LEVEL = 6 * 3600;
+constexpr int64_t SECONDS_PER_REMAINING_LEVEL = 6 * 3600;
 
 void initRecord(const Value& record, const CallContext&)
 {
@@ -23,7 +23,7 @@ Value startLevelSet(const PlayerCall& call)
         return {};
     set.set("seed", call.params["seed"].integer());
     set.set("current_level", 1);
-    set.set("complete_sets", toAmount(set["complete_sets"]));
+    set.set("complete_sets", toValidAmount(set["complete_sets"]));
     set.set("active", true);
     set.set("history", Value::list());
     set.set("expire", {});
@@ -32,11 +32,11 @@ Value startLevelSet(const PlayerCall& call)
 
 /// Returns the entry of a level: its number, whether it was won, the losses, the close losses. Returns none if the
 /// number is not valid or no set was started. The set may be over, since the device may have been offline.
-Value levelEntry(const Value& set, const Value& level)
+Value findOrAddLevelEntry(const Value& set, const Value& level)
 {
-    constexpr int64_t MAX_LEVELS = 1000;
+    constexpr int64_t MAX_LEVELS_PER_SET = 1000;
     const int64_t number = level.integer();
-    if (number < 1 || number > MAX_LEVELS || !set["seed"])
+    if (number < 1 || number > MAX_LEVELS_PER_SET || !set["seed"])
         return {};
     const auto place = static_cast<size_t>(number - 1);
     if (!set["history"][place].isList())
@@ -58,7 +58,7 @@ Value winLevel(const PlayerCall& call)
         giveReward(call, RewardVO::read(params["awards_data"]));
         return {};
     }
-    const Value attempts = levelEntry(set, params["end_game_level"]);
+    const Value attempts = findOrAddLevelEntry(set, params["end_game_level"]);
     if (attempts.isNone() || attempts[1])
         return {};
     attempts.set(size_t{1}, 1);
@@ -68,7 +68,7 @@ Value winLevel(const PlayerCall& call)
     set.set("current_level", params["end_game_level"].integer() + 1);
     // the game starts the next set with `single/startEndGame`
     if (params["set_complete"]) {
-        addAmount(set, "complete_sets", 1);
+        addToCount(set, "complete_sets", 1);
         set.set("current_level", 1);
         set.set("active", false);
         set.set("expire", {});
@@ -80,23 +80,24 @@ Value loseLevel(const PlayerCall& call)
 {
     if (isOfAnotherLevelSet(call.record["endGame"], call.params))
         return {};
-    const Value attempts = levelEntry(call.record["endGame"], call.params["end_game_level"]);
+    const Value attempts = findOrAddLevelEntry(call.record["endGame"], call.params["end_game_level"]);
     if (attempts.isNone())
         return {};
-    addAmount(attempts, size_t{2}, 1);
-    addAmount(attempts, size_t{3}, call.params["is_close"] ? 1 : 0);
+    addToCount(attempts, size_t{2}, 1);
+    addToCount(attempts, size_t{3}, call.params["is_close"] ? 1 : 0);
     return {};
 }
 
 /// Returns when the set of levels ends. The first call decides it; further calls change nothing.
-Value setEndTime(const PlayerCall& call)
+Value setLevelSetEndTime(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
     if (!set["active"])
         return {};
     if (!set["expire"])
-        set.set("expire", call.context.arrivalTime +
-                              SECONDS_PER_LEVEL * std::min<int64_t>(100, toAmount(call.params["levels_remaining"])));
+        set.set("expire",
+                call.context.arrivalTime + SECONDS_PER_REMAINING_LEVEL *
+                                               std::min<int64_t>(100, toValidAmount(call.params["levels_remaining"])));
     return set["expire"];
 }
 
@@ -134,7 +135,7 @@ const Feature::Registration ENDLESS_LEVELS{{.initRecord = initRecord,
                                             .queuedCalls = {{"single/startEndGame", startLevelSet},
                                                             {"single/completeEndGame", winLevel},
                                                             {"single/failEndGame", loseLevel},
-                                                            {"single/setEndGameExpire", setEndTime},
+                                                            {"single/setEndGameExpire", setLevelSetEndTime},
                                                             {"single/removeEndGameExpire", removeLevelSetEndTime},
                                                             {"single/setEndGameActive", setActive}}}};
 

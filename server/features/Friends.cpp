@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr size_t MAX_GIFTS_IN_INBOX = 100; // further gifts are lost
-constexpr size_t MAX_RECEIVERS = 50;       // a call with more receivers is ignored
-constexpr int64_t MAX_GIFTS_PER_DAY = 500; // for each sender; further gifts are not delivered
+constexpr size_t MAX_GIFTS_IN_INBOX = 100;      // further gifts are lost
+constexpr size_t MAX_GIFT_RECEIVERS = 50;       // a call with more receivers is ignored
+constexpr int64_t MAX_SENT_GIFTS_PER_DAY = 500; // for each sender; further gifts are not delivered
 constexpr int64_t DAY = 86'400;
 
 void initRecord(const Value& record, const CallContext&)
@@ -19,9 +19,9 @@ void initRecord(const Value& record, const CallContext&)
 }
 
 /// Returns a player's name from the social network, or from the record if the network does not have it.
-Value nameOf(const PlayerCall& call, const std::string& id, const Value& record)
+Value playerNameOf(const PlayerCall& call, const std::string& id, const Value& record)
 {
-    const Value person = call.context.socialMembers[id];
+    const Value person = call.context.socialNetworkMembers[id];
     return person.has("username") ? person["username"] : record["userData"]["username"];
 }
 
@@ -38,12 +38,12 @@ void addGift(const PlayerCall& call, const Value& receiver, const std::string& s
     const Value serverData = receiver["server"], user = receiver["userData"];
     if (serverData["gifts"].size() >= MAX_GIFTS_IN_INBOX)
         return;
-    addAmount(serverData, "giftCount", 1);
+    addToCount(serverData, "giftCount", 1);
     const std::string id = user["userId"].text();
     serverData["gifts"].add(
         Value::record({{"id", "gift" + serverData["giftCount"].text()},
-                       {"from", Value::record({{"id", sender}, {"name", nameOf(call, sender, call.record)}})},
-                       {"to", Value::record({{"id", id}, {"name", nameOf(call, id, receiver)}})},
+                       {"from", Value::record({{"id", sender}, {"name", playerNameOf(call, sender, call.record)}})},
+                       {"to", Value::record({{"id", id}, {"name", playerNameOf(call, id, receiver)}})},
                        {"data", Value::record({{"gift", gift.text()}, {"qty", 1}})}}));
 }
 
@@ -54,9 +54,9 @@ void addGift(const PlayerCall& call, const Value& receiver, const std::string& s
 void addSampleScores(const Value& seen, const Value& person)
 {
     const Value numbers = Value::list(), scores = Value::list();
-    for (int64_t level = 1; level <= std::min<int64_t>(toAmount(person["level"]), 3000); ++level) {
+    for (int64_t level = 1; level <= std::min<int64_t>(toValidAmount(person["level"]), 3000); ++level) {
         numbers.add(level);
-        scores.add(toAmount(person["score"]) + level * 37 % 100 * 10);
+        scores.add(toValidAmount(person["score"]) + level * 37 % 100 * 10);
     }
     seen.set("levelNums", numbers);
     seen.set("highScores", scores);
@@ -65,7 +65,7 @@ void addSampleScores(const Value& seen, const Value& person)
 /// Returns what friends see of a player.
 Value createFriendEntry(const PlayerCall& call, const std::string& id)
 {
-    const Value user = call.players.dataForFriends(id), person = call.context.socialMembers[id];
+    const Value user = call.players.dataVisibleToFriends(id), person = call.context.socialNetworkMembers[id];
     const Value seen = Value::record({{"userId", id}});
     for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores"})
         seen.set(name, person.has(name) ? person[name] : user[name]);
@@ -78,10 +78,10 @@ Value createFriendEntry(const PlayerCall& call, const std::string& id)
 void addWelcomeGifts(const PlayerCall& call)
 {
     const Value record = call.players.find(call.user), serverData = record["server"];
-    if (call.context.socialMembers.isNone() || serverData["isWelcome"])
+    if (call.context.socialNetworkMembers.isNone() || serverData["isWelcome"])
         return;
     serverData.set("isWelcome", true);
-    for (const auto [id, person] : call.context.socialMembers.members())
+    for (const auto [id, person] : call.context.socialNetworkMembers.members())
         for (const Value& name : person["sends"].items())
             if (id != call.user)
                 addGift(call, record, std::string(id), name);
@@ -95,33 +95,33 @@ void addWelcomeGifts(const PlayerCall& call)
 void addGiftCooldowns(const PlayerCall& call)
 {
     for (const Value& row : call.context.tables["HELPERS"].items()) {
-        const int64_t end =
-            call.record["server"]["giftTimes"][row[size_t{0}].text()].integer() + toAmount(row[size_t{6}]["coolDown"]);
+        const int64_t end = call.record["server"]["giftTimes"][row[size_t{0}].text()].integer() +
+                            toValidAmount(row[size_t{6}]["coolDown"]);
         if (end > call.context.callTime)
             findOrAddEntry(call.record["helpers"], row[size_t{0}]).set("cooldown", end - call.context.callTime);
     }
 }
 
 /// Adds the friends and the inbox. Both are empty for players who are not signed in.
-void fillResponse(const PlayerCall& call)
+void fillGameStartResponse(const PlayerCall& call)
 {
     const Value friends = Value::list(), others = Value::list();
     const bool isMember = !call.params["token"].text().empty();
     if (isMember) {
         addWelcomeGifts(call);
-        const int64_t pause = toAmount(call.context.config()["SEND_LIFE_COOLDOWN"]) * 3600;
-        const Value person = call.context.socialMembers[call.user];
+        const int64_t pause = toValidAmount(call.context.config()["SEND_LIFE_COOLDOWN"]) * 3600;
+        const Value person = call.context.socialNetworkMembers[call.user];
         for (const char* name : {"username", "photoPath"})
             if (person.has(name))
                 call.record["userData"].set(name, person[name]);
-        const std::vector<std::string> members = call.players.socialMembers(call.user);
+        const std::vector<std::string> members = call.players.socialNetworkMemberIds(call.user);
         for (const std::string& id : members) {
             const Value one = createFriendEntry(call, id);
             const int64_t sent = call.record["server"]["livesSent"][id].integer();
             one.set("sendLifeCooldown", std::max<int64_t>(0, sent + pause - call.context.callTime));
             friends.add(one);
         }
-        for (const auto [id, other] : call.context.socialMembers.members())
+        for (const auto [id, other] : call.context.socialNetworkMembers.members())
             if (other["isInvitable"] && std::ranges::find(members, id) == members.end())
                 others.add(Value::record(
                     {{"userId", id}, {"username", other["username"]}, {"photoPath", other["photoPath"]}}));
@@ -142,8 +142,8 @@ bool acceptSentGift(const PlayerCall& call)
         serverData.set("giftDay", day);
         serverData.set("giftsSent", 0);
     }
-    addAmount(serverData, "giftsSent", 1);
-    return serverData["giftsSent"].integer() <= MAX_GIFTS_PER_DAY;
+    addToCount(serverData, "giftsSent", 1);
+    return serverData["giftsSent"].integer() <= MAX_SENT_GIFTS_PER_DAY;
 }
 
 /// Adds a gift to the inbox of each friend. Calls in another player's name are ignored.
@@ -151,10 +151,10 @@ Value sendGift(const PlayerCall& call)
 {
     const auto friends = Json::read(call.params["dst_users"].view()),
                payload = Json::read(call.params["payload"].view());
-    if (call.params["src_user_id"] != call.user || !friends || friends->size() > MAX_RECEIVERS || !payload ||
+    if (call.params["src_user_id"] != call.user || !friends || friends->size() > MAX_GIFT_RECEIVERS || !payload ||
         !canBeGift(call.context, (*payload)["gift"]))
         return {};
-    const std::vector<std::string> members = call.players.socialMembers(call.user);
+    const std::vector<std::string> members = call.players.socialNetworkMemberIds(call.user);
     for (const Value& id : friends->items()) {
         if (std::ranges::find(members, id.text()) == members.end() || !acceptSentGift(call))
             continue;
@@ -171,7 +171,7 @@ Value storeLivesSent(const PlayerCall& call)
 {
     for (const Value& id : call.params["sendFriends"].items())
         if (call.record["server"]["livesSent"].size() < 1000)
-            raiseTo(call.record["server"]["livesSent"], id.text(), call.context.callTime);
+            raiseCountTo(call.record["server"]["livesSent"], id.text(), call.context.callTime);
     return {};
 }
 
@@ -180,7 +180,7 @@ Value deleteGifts(const PlayerCall& call)
     const Value serverData = call.record["server"], gifts = serverData["gifts"], answered = call.params["requests"];
     for (size_t i = gifts.size(); i-- > 0;)
         if (std::ranges::find(answered.items(), gifts[i]["id"]) != answered.items().end()) {
-            raiseTo(serverData["giftTimes"], gifts[i]["data"]["gift"].text(), call.context.callTime);
+            raiseCountTo(serverData["giftTimes"], gifts[i]["data"]["gift"].text(), call.context.callTime);
             gifts.remove(i);
         }
     return {};
@@ -188,7 +188,7 @@ Value deleteGifts(const PlayerCall& call)
 
 const Feature::Registration FRIENDS{
     {.initRecord = initRecord,
-     .fillResponse = fillResponse,
+     .fillGameStartResponse = fillGameStartResponse,
      .queuedCalls = {{"sendGift", sendGift}, {"single/sendLives", storeLivesSent}, {"deleteMessages", deleteGifts}}}};
 
 } // namespace

@@ -15,15 +15,15 @@ void initRecord(const Value& record, const CallContext&)
 Value addHelper(const PlayerCall& call)
 {
     if (const Value name = call.params["helper"].text())
-        addAmount(findOrAddEntry(call.record["helpers"], name), "amount",
-                  call.params.has("amount") ? toAmount(call.params["amount"]) : 1);
+        addToCount(findOrAddEntry(call.record["helpers"], name), "amount",
+                   call.params.has("amount") ? toValidAmount(call.params["amount"]) : 1);
     return {};
 }
 
 Value removeHelper(const PlayerCall& call)
 {
     if (const Value name = call.params["helper"].text())
-        addAmount(findOrAddEntry(call.record["helpers"], name), "amount", -1);
+        addToCount(findOrAddEntry(call.record["helpers"], name), "amount", -1);
     return {};
 }
 
@@ -50,7 +50,7 @@ struct PlaceCounts {
 /// Adds the places where an item was found, without duplicates.
 PlaceCounts addFoundPlaces(const Value& item, const Value& others)
 {
-    constexpr size_t MAX_INFO_LENGTH = 20'000;
+    constexpr size_t MAX_PLACES_TEXT_LENGTH = 20'000;
     std::string places = item["info"].text();
     std::set<std::string, std::less<>> had;
     forEachCommaSeparated(places, [&](std::string_view place) { had.emplace(place); });
@@ -58,7 +58,7 @@ PlaceCounts addFoundPlaces(const Value& item, const Value& others)
     forEachCommaSeparated(others.view(), [&](std::string_view place) {
         if (had.contains(place))
             ++counts.known;
-        else if (places.size() + place.size() < MAX_INFO_LENGTH) {
+        else if (places.size() + place.size() < MAX_PLACES_TEXT_LENGTH) {
             had.emplace(place);
             places.append(place) += ',';
             ++counts.added;
@@ -152,14 +152,14 @@ Value addItem(const PlayerCall& call)
     for (const Value& item : params["item_list"].items())
         if (const Value name = item["item"].text()) {
             const Value entry = findOrAddEntry(items, name);
-            addAmount(entry, "amount", addFoundPlaces(entry, item["info"]).added);
-            raiseTo(entry, "amount", toAmount(item["amount"]));
+            addToCount(entry, "amount", addFoundPlaces(entry, item["info"]).added);
+            raiseCountTo(entry, "amount", toValidAmount(item["amount"]));
         }
     if (const Value name = params["item"].text()) {
         const Value entry = findOrAddEntry(items, name);
         const Treasures paid = openedTreasures(items, call.context);
         if (const PlaceCounts places = addFoundPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
-            addAmount(entry, "amount", toAmount(params["amount"]));
+            addToCount(entry, "amount", toValidAmount(params["amount"]));
         // earlier versions of the game sent the full treasures as an item, so they need not be calculated then
         if (name != FULL_TREASURES_ITEM)
             updateFullTreasures(items, paid, call.context);
@@ -180,7 +180,7 @@ Value removeItem(const PlayerCall& call)
 
 Value awardKey(const PlayerCall& call)
 {
-    addAmount(findOrAddEntry(call.record["items"], "key"), "amount", 1);
+    addToCount(findOrAddEntry(call.record["items"], "key"), "amount", 1);
     return {};
 }
 
@@ -189,12 +189,12 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
     Treasures paid = openedTreasures(record["items"], context);
     paid.merge(openedTreasures(guest["items"], context));
     for (const Value& helper : guest["helpers"].items())
-        addAmount(findOrAddEntry(record["helpers"], helper["name"]), "amount",
-                  helper["amount"].integer() - findEntry(shared["helpers"], helper["name"])["amount"].integer());
+        addToCount(findOrAddEntry(record["helpers"], helper["name"]), "amount",
+                   helper["amount"].integer() - findEntry(shared["helpers"], helper["name"])["amount"].integer());
     for (const Value& item : guest["items"].items()) {
         const Value entry = findOrAddEntry(record["items"], item["name"]);
-        addAmount(entry, "amount",
-                  std::max<int64_t>(0, toAmount(item["amount"]) - addFoundPlaces(entry, item["info"]).known));
+        addToCount(entry, "amount",
+                   std::max<int64_t>(0, toValidAmount(item["amount"]) - addFoundPlaces(entry, item["info"]).known));
     }
     updateFullTreasures(record["items"], paid, context);
 }

@@ -12,7 +12,7 @@ constexpr int64_t FIRST_SUNDAY = 3 * DAY; // the first Sunday after the start of
 // Indices in the entry of an event's level.
 constexpr size_t LAST_START_INDEX = 0, FAILS_INDEX = 1, CLOSE_FAILS_INDEX = 3, FIRST_START_INDEX = 5, WINS_INDEX = 6;
 // Indices in the list of an event's energy.
-constexpr size_t ENERGY_INDEX = 0, SLOTS_INDEX = 1, TIME_INDEX = 2, UNLIMITED_INDEX = 3;
+constexpr size_t ENERGY_INDEX = 0, ENERGY_SLOTS_INDEX = 1, ENERGY_TIME_INDEX = 2, UNLIMITED_ENERGY_INDEX = 3;
 
 /// Returns when the event opened last, in seconds since 1970, or 0.
 int64_t lastOpeningTime(const Value& event, int64_t now)
@@ -73,7 +73,7 @@ void initRecord(const Value& record, const CallContext&)
     record["userData"].set("liveOps", Value::list());
 }
 
-void fillResponse(const PlayerCall& call)
+void fillGameStartResponse(const PlayerCall& call)
 {
     const Value events = call.record["userData"]["liveOps"], offered = joinableEvents(call);
     for (const Value& event : offered.items())
@@ -84,19 +84,20 @@ void fillResponse(const PlayerCall& call)
 void updateEnergy(const Value& event, const CallContext& context)
 {
     const Value lives = event["lives"];
-    const LifeCounter now = withGrownLives({.lives = lives[ENERGY_INDEX].number(),
-                                            .slots = static_cast<int>(toAmount(lives[SLOTS_INDEX])),
-                                            .unlimitedSeconds = toAmount(lives[UNLIMITED_INDEX]),
-                                            .time = lives[TIME_INDEX] ? lives[TIME_INDEX].integer() : context.callTime},
-                                           context);
+    const LifeCounter now =
+        addGrownLives({.lives = lives[ENERGY_INDEX].number(),
+                       .slots = static_cast<int>(toValidAmount(lives[ENERGY_SLOTS_INDEX])),
+                       .unlimitedSeconds = toValidAmount(lives[UNLIMITED_ENERGY_INDEX]),
+                       .time = lives[ENERGY_TIME_INDEX] ? lives[ENERGY_TIME_INDEX].integer() : context.callTime},
+                      context);
     lives.set(ENERGY_INDEX, now.lives);
-    lives.set(UNLIMITED_INDEX, now.unlimitedSeconds);
-    lives.set(TIME_INDEX, now.time);
+    lives.set(UNLIMITED_ENERGY_INDEX, now.unlimitedSeconds);
+    lives.set(ENERGY_TIME_INDEX, now.time);
 }
 
 bool usesEnergy(const Value& event)
 {
-    return event["lives"][SLOTS_INDEX].integer() > 0;
+    return event["lives"][ENERGY_SLOTS_INDEX].integer() > 0;
 }
 
 void addEnergy(const Value& event, const CallContext& context, int by)
@@ -105,7 +106,7 @@ void addEnergy(const Value& event, const CallContext& context, int by)
         return;
     updateEnergy(event, context);
     const Value lives = event["lives"];
-    if (by > 0 || (lives[UNLIMITED_INDEX].integer() == 0 && lives[ENERGY_INDEX].number() >= 1))
+    if (by > 0 || (lives[UNLIMITED_ENERGY_INDEX].integer() == 0 && lives[ENERGY_INDEX].number() >= 1))
         lives.set(ENERGY_INDEX, lives[ENERGY_INDEX].number() + by);
 }
 
@@ -117,14 +118,14 @@ void addEnergyUpToMaximum(const Value& event, const CallContext& context, const 
     updateEnergy(event, context);
     const Value lives = event["lives"];
     const double energy = lives[ENERGY_INDEX].number();
-    lives.set(ENERGY_INDEX,
-              std::max(energy, std::min(lives[SLOTS_INDEX].number(), energy + static_cast<double>(toAmount(amount)))));
+    lives.set(ENERGY_INDEX, std::max(energy, std::min(lives[ENERGY_SLOTS_INDEX].number(),
+                                                      energy + static_cast<double>(toValidAmount(amount)))));
 }
 
 void addUnlimitedEnergy(const Value& event, const CallContext& context, const Value& seconds)
 {
-    updateEnergy(event, context.withLatestTime());
-    addAmount(event["lives"], UNLIMITED_INDEX, toAmount(seconds));
+    updateEnergy(event, context.withExactCallTime());
+    addToCount(event["lives"], UNLIMITED_ENERGY_INDEX, toValidAmount(seconds));
 }
 
 void removeOldEvents(const Value& events, int64_t now)
@@ -160,7 +161,7 @@ Value findLevel(const Value& event, const Value& step)
     return place < 0 ? Value() : event["data"]["levels"][static_cast<size_t>(place)];
 }
 
-Value levelEntry(const Value& event, int64_t step)
+Value findOrAddLevelEntry(const Value& event, int64_t step)
 {
     const std::string key = std::to_string(step);
     if (!event["progress"][key].isList())
@@ -170,14 +171,14 @@ Value levelEntry(const Value& event, int64_t step)
 
 /// Called when a level of a training event is started: removes the victories in the current stage, but not those in
 /// completed stages. A stage ends with a level that has rewards.
-void resetStage(const Value& event)
+void resetCurrentStage(const Value& event)
 {
     int64_t step = static_cast<int64_t>(event["data"]["levels"].size());
     const auto isWon = [&event](int64_t at) { return event["progress"][std::to_string(at)][WINS_INDEX].integer() > 0; };
     while (step > 0 && !isWon(step))
         --step;
     for (; step > 0 && findLevel(event, step)["rewards"].size() == 0; --step)
-        levelEntry(event, step).set(WINS_INDEX, 0);
+        findOrAddLevelEntry(event, step).set(WINS_INDEX, 0);
 }
 
 Value startLevel(const PlayerCall& call)
@@ -185,13 +186,13 @@ Value startLevel(const PlayerCall& call)
     const Value event = findEvent(call.record, call.params["eventId"]), step = call.params["eventStep"];
     if (!findLevel(event, step))
         return {};
-    const Value cell = levelEntry(event, step.integer());
+    const Value cell = findOrAddLevelEntry(event, step.integer());
     if (!cell[FIRST_START_INDEX])
         cell.set(FIRST_START_INDEX, call.context.callTime);
-    raiseTo(cell, LAST_START_INDEX, call.context.callTime);
+    raiseCountTo(cell, LAST_START_INDEX, call.context.callTime);
     if (event["type"] == "training")
-        resetStage(event);
-    if (chargeAttempt(event, event["lives"][TIME_INDEX].integer(), call.context))
+        resetCurrentStage(event);
+    if (chargeLifeForAttempt(event, event["lives"][ENERGY_TIME_INDEX].integer(), call.context))
         addEnergy(event, call.context, -1);
     return {};
 }
@@ -213,18 +214,18 @@ Value endLevel(const PlayerCall& call)
     const Value level = findLevel(event, params["eventStep"]);
     if (!level || event["completed"])
         return {};
-    const Value cell = levelEntry(event, params["eventStep"].integer());
+    const Value cell = findOrAddLevelEntry(event, params["eventStep"].integer());
     if (!params["success"]) {
-        addAmount(cell, FAILS_INDEX, 1);
-        addAmount(cell, CLOSE_FAILS_INDEX, params["fuuu"] ? 1 : 0);
+        addToCount(cell, FAILS_INDEX, 1);
+        addToCount(cell, CLOSE_FAILS_INDEX, params["fuuu"] ? 1 : 0);
         return {};
     }
-    if (refundAttempt(event, event["lives"][TIME_INDEX].integer(), call.context))
+    if (refundLifeOfAttempt(event, event["lives"][ENERGY_TIME_INDEX].integer(), call.context))
         addEnergy(event, call.context, 1);
     if (cell[WINS_INDEX].integer() == 0)
         giveEventRewards(call, event, level["rewards"]);
     cell.set(LAST_START_INDEX, 0);
-    addAmount(cell, WINS_INDEX, 1);
+    addToCount(cell, WINS_INDEX, 1);
     if (params["eventStep"].integer() == static_cast<int64_t>(event["data"]["levels"].size())) {
         event.set("completed", true);
         event.set("awarded", event["type"] != "counter");
@@ -274,7 +275,7 @@ void mergeGuest(const Value& record, const Value& guest, const Value&, const Cal
 }
 
 const Feature::Registration LIVE_EVENTS{{.initRecord = initRecord,
-                                         .fillResponse = fillResponse,
+                                         .fillGameStartResponse = fillGameStartResponse,
                                          .mergeGuest = mergeGuest,
                                          .queuedCalls = {{"LiveOpsStartLevel", startLevel},
                                                          {"LiveOpsSaveData", endLevel},

@@ -15,12 +15,12 @@ double secondsPerLife(const CallContext& context)
 
 } // namespace
 
-LifeCounter withGrownLives(LifeCounter counted, const CallContext& context)
+LifeCounter addGrownLives(LifeCounter counted, const CallContext& context)
 {
     return counted.atTime(std::max(counted.time, context.earliestCallTime), secondsPerLife(context));
 }
 
-bool chargeAttempt(const Value& state, int64_t countedTo, const CallContext& context)
+bool chargeLifeForAttempt(const Value& state, int64_t countedTo, const CallContext& context)
 {
     const auto one = static_cast<int64_t>(secondsPerLife(context));
     const int64_t back = std::max(state["grownBackTo"].integer(), context.earliestCallTime) + one;
@@ -31,7 +31,7 @@ bool chargeAttempt(const Value& state, int64_t countedTo, const CallContext& con
     return !hasGrownBack;
 }
 
-bool refundAttempt(const Value& state, int64_t countedTo, const CallContext& context)
+bool refundLifeOfAttempt(const Value& state, int64_t countedTo, const CallContext& context)
 {
     const auto one = static_cast<int64_t>(secondsPerLife(context));
     const int64_t begun = state["attempt"].integer();
@@ -43,14 +43,14 @@ bool refundAttempt(const Value& state, int64_t countedTo, const CallContext& con
     return begun == countedTo || one == 0 || countedTo < context.earliestCallTime + one;
 }
 
-void updateLives(const Value& record, const CallContext& context)
+void addGrownLivesToRecord(const Value& record, const CallContext& context)
 {
     const Value lives = record["lives"], serverData = record["server"];
-    const LifeCounter now = withGrownLives({.lives = lives["lives"].number(),
-                                            .slots = static_cast<int>(toAmount(lives["lifeSlots"])),
-                                            .unlimitedSeconds = toAmount(lives["freeLives"]),
-                                            .time = serverData["livesTime"].integer()},
-                                           context);
+    const LifeCounter now = addGrownLives({.lives = lives["lives"].number(),
+                                           .slots = static_cast<int>(toValidAmount(lives["lifeSlots"])),
+                                           .unlimitedSeconds = toValidAmount(lives["freeLives"]),
+                                           .time = serverData["livesTime"].integer()},
+                                          context);
     lives.set("lives", now.lives);
     lives.set("freeLives", now.unlimitedSeconds);
     serverData.set("livesTime", now.time);
@@ -58,7 +58,7 @@ void updateLives(const Value& record, const CallContext& context)
 
 void addLives(const PlayerCall& call, double count)
 {
-    updateLives(call.record, call.context);
+    addGrownLivesToRecord(call.record, call.context);
     const Value lives = call.record["lives"];
     lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MAX_AMOUNT)));
 }
@@ -66,19 +66,19 @@ void addLives(const PlayerCall& call, double count)
 /// Adds a time with unlimited lives. If the call was delayed, the time that has passed since then is subtracted.
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 {
-    updateLives(call.record, call.context.withLatestTime());
+    addGrownLivesToRecord(call.record, call.context.withExactCallTime());
     const Value lives = call.record["lives"];
     const int64_t passed =
         lives["freeLives"].integer() > 0 ? 0 : call.record["server"]["livesTime"].integer() - call.context.callTime;
-    addAmount(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
+    addToCount(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
 }
 
 void givePackage(const PlayerCall& call, const Value& award)
 {
-    updateLives(call.record, call.context);
+    addGrownLivesToRecord(call.record, call.context);
     const Value lives = call.record["lives"];
     if (award["lives"] == "slot")
-        addAmount(lives, "lifeSlots", toAmount(award["interval"]));
+        addToCount(lives, "lifeSlots", toValidAmount(award["interval"]));
     else if (award["lives"] == "refil")
         lives.set("lives", std::max(lives["lives"].number(), lives["lifeSlots"].number()));
     giveReward(call, RewardVO::read(award));
@@ -89,8 +89,8 @@ namespace {
 void initRecord(const Value& record, const CallContext& context)
 {
     const Value fresh = context.tables["SERVER_NEW_PLAYER"];
-    const int64_t slots = fresh["lifeSlots"] ? toAmount(fresh["lifeSlots"]) : 4;
-    record.set("lives", Value::record({{"lives", fresh.has("lives") ? toAmount(fresh["lives"]) : slots},
+    const int64_t slots = fresh["lifeSlots"] ? toValidAmount(fresh["lifeSlots"]) : 4;
+    record.set("lives", Value::record({{"lives", fresh.has("lives") ? toValidAmount(fresh["lives"]) : slots},
                                        {"lifeSlots", slots},
                                        {"freeLives", 0}}));
     record["server"].set("livesTime", context.callTime);
@@ -99,11 +99,11 @@ void initRecord(const Value& record, const CallContext& context)
 /// Adds the present lives and the time at which they were counted, since the response may be delayed.
 void updateLivesInResponse(const Value& response, const CallContext& context)
 {
-    updateLives(response, context);
+    addGrownLivesToRecord(response, context);
     response["lives"].set("at", response["server"]["livesTime"]);
 }
 
-void fillResponse(const PlayerCall& call)
+void fillGameStartResponse(const PlayerCall& call)
 {
     updateLivesInResponse(call.record, call.context);
     call.record.set("buyLivesPackages", call.context.tables["SERVER_BUY_LIVES_PACKAGES"]);
@@ -114,9 +114,9 @@ Value removeLife(const PlayerCall& call)
 {
     const Value lives = call.record["lives"], serverData = call.record["server"];
     serverData.set("isPlaying", true);
-    if (!chargeAttempt(serverData, serverData["livesTime"].integer(), call.context))
+    if (!chargeLifeForAttempt(serverData, serverData["livesTime"].integer(), call.context))
         return {};
-    updateLives(call.record, call.context);
+    addGrownLivesToRecord(call.record, call.context);
     if (lives["freeLives"].integer() == 0 && lives["lives"].number() >= 1)
         lives.set("lives", lives["lives"].number() - 1);
     return {};
@@ -131,11 +131,11 @@ Value addLife(const PlayerCall& call)
         return {};
     }
     const Value lives = call.record["lives"], serverData = call.record["server"];
-    if (serverData["isPlaying"] && !refundAttempt(serverData, serverData["livesTime"].integer(), call.context)) {
+    if (serverData["isPlaying"] && !refundLifeOfAttempt(serverData, serverData["livesTime"].integer(), call.context)) {
         serverData.set("isPlaying", false);
         return {};
     }
-    updateLives(call.record, call.context);
+    addGrownLivesToRecord(call.record, call.context);
     if (serverData["isPlaying"] || lives["lives"].integer() < lives["lifeSlots"].integer())
         addLives(call, 1);
     serverData.set("isPlaying", false);
@@ -172,12 +172,12 @@ Value buyLives(const PlayerCall& call)
         serverData.set("livesOrders", Value::record({}));
     if (order && serverData["livesOrders"][id] == order)
         return getLives(call);
-    const int64_t price = toAmount(package["price"]);
+    const int64_t price = toValidAmount(package["price"]);
     // the game sends the price that the player has seen
     const bool isPrice = !call.params.has("price") || call.params["price"].integer() == price;
     if (!package || !isPrice || user["coins"].integer() < price)
         return {};
-    addAmount(user, "coins", -price);
+    addToCount(user, "coins", -price);
     givePackage(call, package["award"]);
     serverData["livesOrders"].set(id, order);
     return getLives(call);
@@ -188,12 +188,12 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
 {
     const Value lives = record["lives"], from = guest["lives"];
     lives.set("lives", std::max(lives["lives"].number(), from["lives"].number()));
-    raiseTo(lives, "lifeSlots", from["lifeSlots"].integer());
-    addAmount(lives, "freeLives", from["freeLives"].integer() - shared["lives"]["freeLives"].integer());
+    raiseCountTo(lives, "lifeSlots", from["lifeSlots"].integer());
+    addToCount(lives, "freeLives", from["freeLives"].integer() - shared["lives"]["freeLives"].integer());
 }
 
 const Feature::Registration LIVES{{.initRecord = initRecord,
-                                   .fillResponse = fillResponse,
+                                   .fillGameStartResponse = fillGameStartResponse,
                                    .mergeGuest = mergeGuest,
                                    .queuedCalls = {{"single/removeLife", removeLife}, {"single/addLife", addLife}},
                                    .directCalls = {{"single/getLives", getLives}, {"single/buyLives", buyLives}}}};

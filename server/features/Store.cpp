@@ -22,7 +22,7 @@ void initRecord(const Value& record, const CallContext&)
 }
 
 /// Returns how many daily gifts are left. Earlier versions did not store the number, so it is calculated from the time.
-int64_t giftsLeft(const Value& subscription)
+int64_t dailyGiftsLeft(const Value& subscription)
 {
     const int64_t time = subscription["end"].integer() - subscription["nextGift"].integer();
     return subscription.has("gifts") ? subscription["gifts"].integer() : std::max<int64_t>(0, time + DAY - 1) / DAY;
@@ -30,7 +30,8 @@ int64_t giftsLeft(const Value& subscription)
 
 Value subscriptionStatus(const Value& subscription, int64_t now)
 {
-    const int64_t left = std::max<int64_t>(0, subscription["end"].integer() - now), gifts = giftsLeft(subscription),
+    const int64_t left = std::max<int64_t>(0, subscription["end"].integer() - now),
+                  gifts = dailyGiftsLeft(subscription),
                   wait = std::max<int64_t>(0, subscription["nextGift"].integer() - now);
     return Value::record({{"expire", left}, {"cooldown", gifts > 0 ? wait : left}, {"gifts", gifts}});
 }
@@ -42,7 +43,7 @@ Value saleStatus(const Value& sale, const CallContext& context)
     return left > 0 ? Value::record({{"saleId", sale["saleId"]}, {"cooldown", left}}) : Value();
 }
 
-void fillResponse(const PlayerCall& call)
+void fillGameStartResponse(const PlayerCall& call)
 {
     const Value serverData = call.record["server"];
     call.record.set("products", call.context.tables["SERVER_PRODUCTS"].isRecord()
@@ -66,16 +67,16 @@ void deliverPackage(const PlayerCall& call, const Value& package)
 {
     const Value serverData = call.record["server"], award = package["award"];
     givePackage(call, award);
-    if (const int64_t length = toAmount(award["subscription"]); length > 0) {
+    if (const int64_t length = toValidAmount(award["subscription"]); length > 0) {
         const Value subscription = serverData["subscription"];
         const int64_t end = subscription["end"].integer(), now = call.context.callTime;
         // the new subscription continues one that has not ended yet
         const bool isRunning = end > now;
-        subscription.set("gifts", (isRunning ? giftsLeft(subscription) : 0) + length / DAY);
+        subscription.set("gifts", (isRunning ? dailyGiftsLeft(subscription) : 0) + length / DAY);
         if (!isRunning)
             subscription.set("nextGift", now);
-        subscription.set("end",
-                         length + (isRunning ? end : now + toAmount(call.context.config()["SUBSCRIPTION_PRESENT"])));
+        subscription.set(
+            "end", length + (isRunning ? end : now + toValidAmount(call.context.config()["SUBSCRIPTION_PRESENT"])));
     }
     serverData.set("isBuyer", true);
     serverData.set("lastPackage", package["id"]);
@@ -125,13 +126,13 @@ Value giveDailyGift(const PlayerCall& call)
 {
     constexpr int64_t MAX_GIFT_DELAY = 4 * 3600;
     const Value subscription = call.record["server"]["subscription"];
-    const int64_t due = subscription["nextGift"].integer(), gifts = giftsLeft(subscription);
+    const int64_t due = subscription["nextGift"].integer(), gifts = dailyGiftsLeft(subscription);
     if (subscription["end"].integer() <= call.context.callTime ||
         due > call.context.arrivalTime + MAX_CLOCK_DIFFERENCE || gifts == 0)
         return {};
     subscription.set("gifts", gifts - 1);
     subscription.set("nextGift", std::max(due, call.context.callTime - MAX_GIFT_DELAY) +
-                                     toAmount(call.context.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
+                                     toValidAmount(call.context.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
         giveReward(call, RewardVO::read(award));
     return {};
@@ -144,7 +145,7 @@ Value restoreSubscription(const PlayerCall& call)
     const Value subscription = call.record["server"]["subscription"];
     if (subscription["end"].integer() > call.context.callTime)
         return {};
-    const int64_t left = toAmount(call.params["left"]), wait = std::min(left, toAmount(call.params["wait"]));
+    const int64_t left = toValidAmount(call.params["left"]), wait = std::min(left, toValidAmount(call.params["wait"]));
     subscription.set("end", call.context.callTime + left);
     subscription.set("nextGift", call.context.callTime + wait);
     subscription.set("gifts", (left - wait) / DAY);
@@ -156,9 +157,9 @@ Value restoreSubscription(const PlayerCall& call)
 Value startSpecialSale(const PlayerCall& call)
 {
     call.record["server"].set(
-        "specialSale",
-        Value::record({{"saleId", call.params["saleId"].text()},
-                       {"end", call.context.callTime + toAmount(call.context.config()["SPECIAL_SALE_COOLDOWN"])}}));
+        "specialSale", Value::record({{"saleId", call.params["saleId"].text()},
+                                      {"end", call.context.callTime +
+                                                  toValidAmount(call.context.config()["SPECIAL_SALE_COOLDOWN"])}}));
     return {};
 }
 
@@ -190,8 +191,8 @@ Value startProgressiveSale(const PlayerCall& call)
         return {};
     if (sale["next"].integer() <= call.context.callTime) {
         sale.set("saleId", config["saleId"]);
-        sale.set("end", call.context.callTime + toAmount(config["defaultClientCooldown"]));
-        sale.set("next", call.context.callTime + toAmount(config["pause"]));
+        sale.set("end", call.context.callTime + toValidAmount(config["defaultClientCooldown"]));
+        sale.set("next", call.context.callTime + toValidAmount(config["pause"]));
     }
     const int64_t left = sale["end"].integer() - call.context.callTime;
     return left > 0 ? Value(left) : Value();
@@ -208,10 +209,10 @@ Value endProgressiveSale(const PlayerCall& call)
 void mergeSubscription(const Value& serverData, const Value& guest, const Value& shared, int64_t now)
 {
     const auto timeLeft = [now](const Value& one) { return std::max<int64_t>(0, one["end"].integer() - now); };
-    const auto gifts = [&](const Value& one) { return timeLeft(one) > 0 ? giftsLeft(one) : 0; };
+    const auto gifts = [&](const Value& one) { return timeLeft(one) > 0 ? dailyGiftsLeft(one) : 0; };
     const int64_t time = timeLeft(serverData) + timeLeft(guest) - timeLeft(shared),
                   left = gifts(serverData) + gifts(guest) - gifts(shared);
-    raiseTo(serverData, "nextGift", guest["nextGift"].integer());
+    raiseCountTo(serverData, "nextGift", guest["nextGift"].integer());
     serverData.set("gifts", std::max<int64_t>(0, left));
     serverData.set("end", now + std::max<int64_t>(0, time));
 }
@@ -235,7 +236,7 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
 }
 
 const Feature::Registration STORE{{.initRecord = initRecord,
-                                   .fillResponse = fillResponse,
+                                   .fillGameStartResponse = fillGameStartResponse,
                                    .mergeGuest = mergeGuest,
                                    .queuedCalls = {{"subscriptionAward", giveDailyGift},
                                                    {"restoreSubscription", restoreSubscription},

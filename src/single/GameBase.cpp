@@ -41,7 +41,7 @@ namespace {
 constexpr double HIGH_RESOLUTION_HEIGHT = 1334;
 constexpr double TEXT_SHADOW_ANGLE = 0.785; // the angle of text shadows, in radians: to the lower right
 /// The start picture covers a rotation for at most this long, even if the textures have not been restored.
-constexpr std::chrono::milliseconds MAX_ROTATION_COVER_TIME = 2000ms;
+constexpr std::chrono::milliseconds MAX_ROTATION_OVERLAY_TIME = 2000ms;
 constexpr double ONLINE_CHECK_INTERVAL = 1; // while the device is offline, seconds between two checks of the network
 
 bool isAndroid()
@@ -59,7 +59,7 @@ GameBase::GameBase()
     Window& window = Window::current();
     const Rect viewport{0, 0, std::max(32.0, double(window.width())), std::max(32.0, double(window.height()))};
     _renderer.emplace([] { return make<GameApp>(); }, viewport);
-    listen(*_renderer, RendererEvent::CONTEXT_CREATED, &GameBase::onContextCreated);
+    listen(*_renderer, RendererEvent::CONTEXT_CREATED, &GameBase::onRenderContextCreated);
     listen(window, NativeStageEvent::START_APP, &GameBase::onStart);
     listen(window, NativeStageEvent::EXIT_APP, &GameBase::exit);
     listen(window, WindowEvent::RESIZE, &GameBase::onResize);
@@ -113,13 +113,13 @@ void GameBase::onResize()
     AlignUtil::STAGE_WIDTH = size.x;
     AlignUtil::STAGE_HEIGHT = size.y;
     _renderer->setViewport({0, 0, double(window.width()), double(window.height())});
-    adaptTextStyles(window.height());
+    adaptTextStylesToResolution(window.height());
     showPreloading();
     if (Context::exists())
         Context::dispatcher().send(ScreenEvent::RESIZE);
 }
 
-void GameBase::adaptTextStyles(double pixels)
+void GameBase::adaptTextStylesToResolution(double pixels)
 {
     const bool isFine = pixels > HIGH_RESOLUTION_HEIGHT;
     TextStyle::BLUR_OFFSET = isFine ? static_cast<int>(std::ceil(pixels / HIGH_RESOLUTION_HEIGHT)) : 0;
@@ -134,7 +134,7 @@ void GameBase::startRotation()
     _renderer->root()->setVisible(false);
     showPreloading();
     _deviceRotationTimer.stop();
-    _deviceRotationTimer = timer(MAX_ROTATION_COVER_TIME, &GameBase::endRotation);
+    _deviceRotationTimer = timer(MAX_ROTATION_OVERLAY_TIME, &GameBase::endRotation);
 }
 
 void GameBase::endRotation()
@@ -146,9 +146,9 @@ void GameBase::endRotation()
 }
 
 /// Called at the start of the game, and again each time after the device has lost all textures.
-void GameBase::onContextCreated()
+void GameBase::onRenderContextCreated()
 {
-    if (std::exchange(_isDisplayReady, true))
+    if (std::exchange(_hasRenderContext, true))
         startRotation();
 }
 
@@ -219,7 +219,7 @@ void GameBase::onNetworkChanged()
         if (Context::isOnline())
             networkIsReachable();
         else {
-            closeOnlinePanels();
+            closePanelsNeedingNetwork();
             if (!isCallScheduled(&GameBase::checkOnline))
                 later(ONLINE_CHECK_INTERVAL, &GameBase::checkOnline);
         }
@@ -228,7 +228,7 @@ void GameBase::onNetworkChanged()
 }
 
 /// Closes panels that need the network. The same panel can be open several times, such as a store above another store.
-void GameBase::closeOnlinePanels()
+void GameBase::closePanelsNeedingNetwork()
 {
     const PopUpManager& popUps = PopUpManager::current();
     for (const std::string_view name : {OpenPanelEvent::GIFTS_PANEL.name, OpenPanelEvent::PURCHASE_PANEL.name,

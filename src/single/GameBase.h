@@ -22,17 +22,17 @@ protected:
 private:
     std::optional<Renderer> _renderer;
     Ref<StartPicture> _preloading;
-    bool _isDisplayReady = false;
+    bool _hasRenderContext = false;
     bool _preloadingNeeded = true;
     Timer _exitTimeout, _deviceRotationTimer;
 
     void initDevice();
     void onResize();
     Point stageSize() const;
-    static void adaptTextStyles(double pixels);
+    static void adaptTextStylesToResolution(double pixels);
     void hidePreloading();
     void onStart();
-    void onContextCreated();
+    void onRenderContextCreated();
     void startRotation();
     void endRotation();
 
@@ -41,7 +41,7 @@ private:
     void exit();
 
     void onNetworkChanged();
-    void closeOnlinePanels();
+    void closePanelsNeedingNetwork();
     void networkIsReachable();
     void checkOnline();
 };

@@ -83,7 +83,7 @@ struct AbsenceTest : GameTest {
     {
         Panels open;
         for (const std::string_view name : EventsMap::panelNames())
-            if (EventsMap::isOpen(name))
+            if (EventsMap::isPanelOpen(name))
                 open.emplace_back(name);
         return open;
     }
@@ -223,7 +223,7 @@ TEST_P(AbsencePlacesTest, a_long_absence_does_not_change_the_screen_or_panel)
             EXPECT_EQ(recorder.screens, place.screens);
             EXPECT_EQ(recorder.coveringPanels, Panels());
             if (!place.panel.empty())
-                EXPECT_TRUE(EventsMap::isOpen(place.panel));
+                EXPECT_TRUE(EventsMap::isPanelOpen(place.panel));
 
             run->command("network on");
             if (GameRun::screenName() == ScreensMap::MAP_SCREEN)
@@ -274,7 +274,7 @@ TEST_F(AbsenceTest, a_response_from_yesterday_does_not_change_todays_lives_and_s
         SCOPED_TRACE(network + (", " + std::to_string(look)));
         const std::string version = network + std::to_string(look);
         server.releaseGameData(Value::record({{"DATA_VERSION", version}}));
-        GameRun::limitLives();
+        GameRun::reduceLivesTo();
         run->play(2);
         run->command(network);
         run->suspend(11 * MINUTE);
@@ -314,7 +314,7 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
     run->play(5);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON_LEVELS + 5);
     EXPECT_EQ(recorder.screens, std::vector<std::string>());
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
     // The player opens another panel.
     Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
     run->play(1);
@@ -468,7 +468,7 @@ TEST_F(AbsenceTest, an_event_that_ends_while_its_map_is_loading_shows_its_end_th
     LiveOpsModel::current().openEvent(LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->event_id);
     run->suspend(9 * DAY);
     run->play(10);
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
 /// A player may have joined an event without seeing its introduction, because another panel was open.
@@ -603,7 +603,7 @@ TEST_F(AbsenceTest, a_slow_sign_in_keeps_a_start_panel_open)
     run->play(10);
     EXPECT_EQ(GameRun::userId(), "mara");
     EXPECT_EQ(recorder.screens, std::vector<std::string>());
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
 /// The merchant's assets are packaged with the game, but were not loaded with the open map.
@@ -616,11 +616,11 @@ TEST_F(AbsenceTest, a_merchant_who_comes_during_the_absence_is_shown)
     ASSERT_FALSE(MapMerchantModel::current().isActivated());
     run->suspend(2 * DAY);
     run->play(3);
-    for (int others = 0; others < 5 && !EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
+    for (int others = 0; others < 5 && !EventsMap::isPanelOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
         PopUpManager::current().closeAllPanels();
         run->play(2);
     }
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name));
     EXPECT_TRUE(AssetsManager::current().areLoaded(AssetsMap::getMerchantAssets()));
     EXPECT_TRUE(run->tap("Continue"));
     run->play(5);
@@ -632,7 +632,7 @@ TEST_F(AbsenceTest, a_merchant_who_comes_during_the_absence_is_shown)
 TEST_F(AbsenceTest, no_panel_covers_falling_parcels)
 {
     startOn(3); // a training event begins, too
-    for (int others = 0; others < 20 && !EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
+    for (int others = 0; others < 20 && !EventsMap::isPanelOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
@@ -711,7 +711,7 @@ TEST_F(FirstDaysTest, the_daily_bonus_opens_after_a_newcomer_has_won_levels_on_t
         OtherDevice{server}.winLevel(level);
     run->suspend(HOUR);
     EXPECT_TRUE(player.playUntil([] {
-        const bool isOpen = EventsMap::isOpen(OpenPanelEvent::DAILY_BONUS_PANEL.name);
+        const bool isOpen = EventsMap::isPanelOpen(OpenPanelEvent::DAILY_BONUS_PANEL.name);
         if (!isOpen)
             PopUpManager::current().closeAllPanels();
         return isOpen;

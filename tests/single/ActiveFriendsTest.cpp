@@ -44,7 +44,7 @@ struct ActiveFriendsTest : NewPhoneTest, Owner {
     }
     void reloadRecord()
     {
-        Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+        Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
         run->play(2);
     }
 };

@@ -22,7 +22,7 @@ struct BackupTest : NewPhoneTest {
     }
     void backUp() const
     {
-        newPhone.copy(folder);
+        newPhone.copyFrom(folder);
         setDeviceId(newPhone, "new");
     }
     void startNewPhone()

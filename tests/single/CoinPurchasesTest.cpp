@@ -188,7 +188,7 @@ struct ShopTest : GameTest, Owner {
     void openLevelWithoutLives()
     {
         LivesModel::current().loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
-        LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+        LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
         run->play(1);
         run->tap("addLivesButton");
         run->play(2);
@@ -204,14 +204,14 @@ struct ShopTest : GameTest, Owner {
         }
         ASSERT_TRUE(events.generateCurrentLevel());
         EnergyModel::current().loadEnergy(events.currentOpVO()->event_id, Value::list({0, 5, 0, 0}));
-        EnergyModel::current().openLevelPanel(1);
+        EnergyModel::current().openLevelStartPanel(1);
         run->play(1);
         run->tap("addEnergyButton");
         run->play(1);
     }
     void openHouse()
     {
-        PoiExamples::collectItems(PoiExamples::THIRD_HOUSE);
+        PoiExamples::giveRequiredItems(PoiExamples::THIRD_HOUSE);
         PoiExamples::setUnlimitedTimeOwned(false);
         open(OpenPanelEvent::POI_START_PANEL, LevelInit{PoiExamples::THIRD_HOUSE});
         run->tap("buyTimeButton");
@@ -226,7 +226,7 @@ struct ShopTest : GameTest, Owner {
     {
         LivesModel::current().removeLife(1, false, 0, 0);
         EnergyModel::current().loadEnergy(1, Value::list({0, 5, 0, 0}));
-        ConfirmBuyHelperPanel::offer(booster);
+        ConfirmBuyHelperPanel::offerHelper(booster);
         run->play(1);
     }
     template <class Init>
@@ -414,7 +414,7 @@ struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
         EXPECT_FALSE(AdMediationModel::current().adsShowing()) << when;
         EXPECT_LE(PopUpManager::current().panelsNo(), panels) << when;
         if (!saleCase.level.empty())
-            EXPECT_EQ(EventsMap::isOpen(saleCase.level), number > 0)
+            EXPECT_EQ(EventsMap::isPanelOpen(saleCase.level), number > 0)
                 << when << ": the level must open if the purchase succeeds";
     }
     /// Checks the result. If nothing was bought, the purchase must still be possible.
@@ -518,10 +518,10 @@ TEST_P(CoinPurchasesTest, the_player_gets_the_ad_or_can_go_on_without_it)
         EXPECT_FALSE(run->tap(ad));
         run->play(seconds);
         run->tap("okButton");
-        if (EventsMap::isOpen(OpenPanelEvent::REWARDED_AD_PANEL.name)) {
+        if (EventsMap::isPanelOpen(OpenPanelEvent::REWARDED_AD_PANEL.name)) {
             EXPECT_FALSE(comes);
             run->tap("closeButton");
-            if (EventsMap::isOpen(
+            if (EventsMap::isPanelOpen(
                     OpenPanelEvent::REWARDED_AD_PANEL.name)) // the ad has ended without reporting a result
                 player.tap(AlignUtil::screenCenter());
         }

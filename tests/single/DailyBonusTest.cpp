@@ -158,7 +158,7 @@ TEST_F(DailyBonusTest, the_symbols_match_the_reward)
 {
     startWithOptions(SERVER_OPTIONS);
     const std::vector<std::string>& pictures = *Slots::AVAILABLE_SYMBOLS;
-    for (const DailyBonusVO::Row& row : DailyBonusModel::DAILY_BONUS_CONFIG->payTable) {
+    for (const DailyBonusVO::PayTableRow& row : DailyBonusModel::DAILY_BONUS_CONFIG->payTable) {
         const std::string& prize = row.award.helper;
         for (const std::string& picture : row.combination) {
             EXPECT_TRUE(picture == prize || (prize.empty() && picture.starts_with("coin"))) << "row " << row.id;
@@ -472,7 +472,8 @@ TEST_F(DailyBonusTest, a_reopened_panel_shows_the_running_spin)
     std::string shown;
     for (const auto& [machine, name] : {std::pair(&closed, "closed"), std::pair(&opened, "opened")})
         DailyBonusModel::current().spinSlots(
-            *machine, [&shown, name](const DailyBonusVO::Row&) { shown += name; }, [&shown] { shown += "error"; });
+            *machine, [&shown, name](const DailyBonusVO::PayTableRow&) { shown += name; },
+            [&shown] { shown += "error"; });
     play(1);
     EXPECT_EQ(shown, "opened");
     EXPECT_EQ(coins(), coinsAtServer());

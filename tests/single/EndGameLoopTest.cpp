@@ -314,7 +314,7 @@ TEST_F(EndGameLoopTest, no_level_of_an_expired_set_starts)
         run->play(8);
         PopUpManager::current().closeAllPanels();
         if (!hasLives)
-            GameRun::limitLives();
+            GameRun::reduceLivesTo();
         loop().openStartPanel();
         run->play(1);
         if (!hasLives) {
@@ -342,7 +342,7 @@ TEST_F(EndGameLoopTest, the_start_panel_opens_again_after_lives_were_bought)
     run->play(8);
     PopUpManager::current().closeAllPanels();
     LivesModel& lives = LivesModel::current();
-    GameRun::limitLives();
+    GameRun::reduceLivesTo();
     run->play(1);
     loop().openStartPanel();
     run->play(1);

@@ -144,12 +144,12 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
                             covered.width * covered.height <= MAX_COVERED * size)
                     << "the text covers the highlight at " << bubble.bounds.x << ", " << bubble.bounds.y;
             }
-        if (const auto* level = ScreensManager::currentAs<GameScreen>(); level && step.invisibleBubble) {
+        if (const auto* level = ScreensManager::currentScreenAs<GameScreen>(); level && step.invisibleBubble) {
             const DisplayObject& pause = *level->pauseButton();
             const Rect place = pause.bounds(Context::stage());
             EXPECT_TRUE(intersect(message, place).isEmpty()) << "the text covers the pause button";
             const DisplayObject* hit = Context::stage().hitTest(place.center());
-            EXPECT_TRUE(hit && hit->isInside(pause)) << "the pause button is highlighted, but can't be tapped";
+            EXPECT_TRUE(hit && hit->isDescendantOf(pause)) << "the pause button is highlighted, but can't be tapped";
         }
         if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
             return;
@@ -157,7 +157,7 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
             << "the booster does not work before the tutorial closes";
         const Point aim = step.bubbles.front().bounds.center();
         const DisplayObject* hit = Context::stage().hitTest(aim);
-        EXPECT_TRUE(hit && !hit->isInside(hint)) << "the highlighted thing can't be tapped";
+        EXPECT_TRUE(hit && !hit->isDescendantOf(hint)) << "the highlighted thing can't be tapped";
     }
     void checkOpenTutorial()
     {
@@ -514,7 +514,7 @@ TEST_F(FirstSessionTest, the_map_still_leads_to_a_house_that_was_closed)
 TEST_F(FirstSessionTest, the_tutorial_about_the_last_key_comes_each_time_the_house_opens)
 {
     UserModel& user = UserModel::current();
-    for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
+    for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE; ++level)
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
     for (const LevelVO* house : LevelsModel::current().pois())
         if (house->number <= LevelsModel::THIRD_POI_LEVEL_NO) {
@@ -552,7 +552,7 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
         int levels, house; // the levels that are won, and the house that is ready
     } cases[] = {{"poi1_advance", 5, Levels::FIRST_POI_LEVEL_NO},
                  {"poi2_advance", 10, Levels::SECOND_POI_LEVEL_NO},
-                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_GATE, Levels::THIRD_POI_LEVEL_NO}};
+                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_FIRST_GATE, Levels::THIRD_POI_LEVEL_NO}};
     const auto win = [](int level) { CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1}); };
     for (const auto& [tutorial, levels, house] : cases) {
         SCOPED_TRACE(tutorial);

@@ -50,8 +50,9 @@ TEST_F(FirstZoneTest, the_zone_can_be_finished_even_if_the_game_is_killed_often)
     for (int victories = 0; !isZonePassed(); ++victories) {
         const std::string before = progress();
         MapPlayer player = createPlayer();
-        ASSERT_TRUE(player.playUntil([&before] { return isZonePassed() || (progress() != before && isMapFree()); }))
-            << player.log();
+        ASSERT_TRUE(player.playUntil([&before] {
+            return isZonePassed() || (progress() != before && isMapWaitingForPlayer());
+        })) << player.log();
         const auto leaveAndReturn = [&] { victories % 2 == 0 ? reopenMap() : start(); };
         EXPECT_EQ(differencesAfter(run, leaveAndReturn), ScreenContents::List()) << progress();
     }

@@ -153,7 +153,7 @@ struct GameRun {
             return false;
         const Point place = seen->bounds(Context::stage()).center();
         const DisplayObject* hit = Context::stage().hitTest(place);
-        const bool isFree = hit && hit->isInside(*seen);
+        const bool isFree = hit && hit->isDescendantOf(*seen);
         Touches::current().begin(1, place);
         application.play(0.05);
         Touches::current().end(1, place);
@@ -213,7 +213,7 @@ struct GameRun {
         else
             user.credit({.coins = difference});
     }
-    static void limitLives(int left = 0)
+    static void reduceLivesTo(int left = 0)
     {
         LivesModel& lives = LivesModel::current();
         for (int surplus = lives.fullLives() - left; surplus > 0; --surplus)

@@ -100,7 +100,7 @@ TEST_F(GiftsTest, a_gift_is_received_once_on_any_network)
 
         playOn(bo);
         ASSERT_EQ(helpers().messages().size(), 2u) << network;
-        GameRun::limitLives(1);
+        GameRun::reduceLivesTo(1);
         const int bombs = helpers().getAmount("bomb");
         run->play(1);
         run->command(std::string("network ") + network);

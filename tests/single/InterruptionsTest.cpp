@@ -56,7 +56,7 @@ struct InterruptionsTest : GameTest {
     {
         std::string text = GameRun::screenName();
         for (const std::string_view name : EventsMap::panelNames())
-            if (EventsMap::isOpen(name))
+            if (EventsMap::isPanelOpen(name))
                 text += ", " + std::string(name);
         return text;
     }
@@ -115,7 +115,7 @@ TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
         closeAll();
     };
     for (const std::string_view name : panels)
-        for (const auto& [example, seconds] : EventsMap::examples(name)) {
+        for (const auto& [example, seconds] : EventsMap::panelExamples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
             if (GameRun::screenName() != ScreensMap::MAP_SCREEN) // the last taps have led to another screen
                 openMap();

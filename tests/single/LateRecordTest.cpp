@@ -152,7 +152,7 @@ struct LateRecordTest : testing::Test {
         for (int quiet = 0; quiet < QUIET_SECONDS; ++quiet) {
             run->play(1);
             for (const std::string_view name : EventsMap::panelNames())
-                if (EventsMap::isOpen(name)) {
+                if (EventsMap::isPanelOpen(name)) {
                     seenPanels.insert(name);
                     if (!run->tap("closeButton") && !run->tap("Continue"))
                         EventsMap::close(name);
@@ -177,8 +177,8 @@ struct LateRecordTest : testing::Test {
     std::string visibleTextsAfter(const StartCase& start, const PlayerCase& player)
     {
         const TestFolder own, at;
-        own.copy(device);
-        at.copy(serverFolder);
+        own.copyFrom(device);
+        at.copyFrom(serverFolder);
         seenPanels.clear();
         startGame(own, at);
         if (start.isSuspended) {

@@ -70,7 +70,7 @@ struct LiveOpsTest : GameTest {
         const auto all = events().getOpsByType(LiveOpVO::TYPE_TRAINING);
         return all.empty() ? nullptr : all.front().get();
     }
-    static bool isOpen(std::string_view panel) { return EventsMap::isOpen(panel); }
+    static bool isOpen(std::string_view panel) { return EventsMap::isPanelOpen(panel); }
     static int boosterCount(const char* name) { return HelpersModel::current().getAmount(name); }
 
     /// A player who has won some levels comes to the map.
@@ -254,7 +254,7 @@ TEST_F(LiveOpsTest, a_training_event_can_be_won)
 /// The event's map is open on this device meanwhile.
 TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
 {
-    AutoPopController::current().setRules({}); // otherwise offers would open
+    AutoPopController::current().setOfferRules({}); // otherwise offers would open
     const auto win = [this](int levels, bool isTold = false) {
         const Value record = trainingEvent()->toObject().copy(), progress = Value::record();
         for (int level = 1; level <= levels; ++level)
@@ -265,7 +265,7 @@ TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
         record.set("ack", isTold);
         server.changeGameStartResponses(
             Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
-        Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+        Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
         run->play(15);
     };
     for (const int won : {1, 2, 3}) {
@@ -467,7 +467,7 @@ TEST_F(LiveOpsTest, the_map_continues_while_the_device_is_rotated)
 /// The event's time runs out while each of its panels and screens is open.
 TEST_F(LiveOpsTest, an_event_can_end_at_any_moment)
 {
-    AutoPopController::current().setRules({}); // otherwise offers would open
+    AutoPopController::current().setOfferRules({}); // otherwise offers would open
     const auto runOut = [this] { run->play(trainingEvent()->timeToOut() + 5); };
     const auto end = [this](const char* where) {
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << where;
@@ -548,7 +548,7 @@ TEST_F(LiveOpsTest, an_event_can_end_at_any_moment)
 TEST_F(LiveOpsTest, a_level_that_waits_for_energy_does_not_open_after_the_event)
 {
     constexpr int SECONDS_TO_END = 60;
-    AutoPopController::current().setRules({});
+    AutoPopController::current().setOfferRules({});
     run->loadPanelAssets();
     const std::vector<const char*> way{"level1", "addEnergyButton", "purchaseButton", "addCurrencyButton", "buy1001"};
     for (size_t steps = 1; steps <= way.size(); ++steps) {
@@ -665,7 +665,7 @@ TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
     // In each level the absence begins `ABSENCE_DELAY_STEP` seconds later. The chest has to appear within `MAX_SECONDS`
     // after it.
     constexpr double ABSENCE_DELAY_STEP = 1.5, MAX_SECONDS = 60;
-    AutoPopController::current().setRules({});
+    AutoPopController::current().setOfferRules({});
     run->application.setFrameDuration(1.0 / 12);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     openEventMap();
@@ -747,10 +747,10 @@ TEST_F(EventMapsTest, the_event_map_has_its_guide_after_a_change_of_the_world)
 /// The levels of a festival cost lives instead of energy.
 TEST_F(EventMapsTest, the_alert_about_missing_lives_closes_when_the_event_ends)
 {
-    AutoPopController::current().setRules({});
+    AutoPopController::current().setOfferRules({});
     openMapOf(ExampleEvents::FESTIVAL_ID);
     endSoon(ExampleEvents::FESTIVAL_ID);
-    GameRun::limitLives();
+    GameRun::reduceLivesTo();
     EXPECT_TRUE(run->tap("level3"));
     run->play(1);
     ASSERT_TRUE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));
@@ -765,7 +765,7 @@ TEST_F(EventMapsTest, the_alert_about_missing_lives_closes_when_the_event_ends)
 
 TEST_F(EventMapsTest, the_end_of_another_event_is_shown_on_the_world_map)
 {
-    AutoPopController::current().setRules({});
+    AutoPopController::current().setOfferRules({});
     openMapOf(ExampleEvents::FESTIVAL_ID);
     endSoon(ExampleEvents::TRAINING_ID);
     EXPECT_TRUE(run->tap("level3"));
@@ -803,7 +803,7 @@ TEST_F(EventMapsTest, the_next_level_can_be_tapped_on_all_maps)
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
-        events().getOpByEventId(event)->recordVictory(level); // on another device
+        events().getOpByEventId(event)->recordLevelVictory(level); // on another device
         events().updateSO();
         events().loadData(StorageManager::current().getUserData());
         run->play(10);
@@ -934,7 +934,7 @@ TEST_F(EventMapsTest, the_warning_covers_no_button_of_an_offer)
                     continue;
                 ++buttons;
                 const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
-                EXPECT_TRUE(hit && hit->isInside(*button)) << name << hasAd << isOwned;
+                EXPECT_TRUE(hit && hit->isDescendantOf(*button)) << name << hasAd << isOwned;
             }
             EXPECT_EQ(buttons, 2 + hasAd);
             Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);

@@ -179,7 +179,7 @@ TEST_P(LostCallsTest, events_and_offers_arrive_after_a_lost_call)
     CallsMap::current().startEndGame(7, 10);
     run->play(2);
     expectResult({"the end of an endless set", "setEndGameExpire",
-                  [] { Context::dispatcher().send(UserEvent::RECORD_OUTDATED); },
+                  [] { Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED); },
                   [] { return int64_t{EndGameLoopModel::current().expireTime() > 0}; }});
     DealsModel::current().disableProgressiveSale();
     expectResult({"whether there is an offer", "getProgressiveSaleConfig",
@@ -199,7 +199,7 @@ TEST_P(LostCallsTest, a_level_opens_after_lives_were_bought_for_it)
     const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
     for (int attempt = 0; attempt < 4; ++attempt)
         LivesModel::current().removeLife(1, false, 0, 0);
-    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     run->play(1);
     EXPECT_TRUE(run->tap("addLivesButton"));
     run->play(2);

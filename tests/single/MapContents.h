@@ -13,7 +13,7 @@
 #include "view/screens/MapScreen.h"
 
 /// The map waits for the player: no panel is open, and none is about to open.
-inline bool isMapFree()
+inline bool isMapWaitingForPlayer()
 {
     const Map* map = MapScreen::shownMap();
     return map && map->isTouchable() && map->sheet().enabled && PopUpManager::current().panelsNo() == 0 &&
@@ -25,7 +25,8 @@ inline bool isMapFree()
 /// panels.
 inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
 {
-    constexpr int QUIET_SECONDS = 4, MAX_SECONDS = 60; // coins begin to fly some seconds after a panel has closed
+    constexpr int QUIET_SECONDS = 4,
+                  MAX_SECONDS_UNTIL_QUIET = 60; // coins begin to fly some seconds after a panel has closed
     MapPlayer player([&run](double seconds) { run.play(seconds); });
     bool hasOpened = false;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, player,
@@ -33,15 +34,15 @@ inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
     const auto isBackOnMap = [] {
         if (RandomPlayer::findButton("playButton"))
             PopUpManager::current().closeAllPanels();
-        return isMapFree();
+        return isMapWaitingForPlayer();
     };
     ScreenContents::List contents;
     int quiet = 0;
-    for (int second = 0; quiet < QUIET_SECONDS && second < MAX_SECONDS; ++second) {
+    for (int second = 0; quiet < QUIET_SECONDS && second < MAX_SECONDS_UNTIL_QUIET; ++second) {
         run.play(1);
         player.playUntil(isBackOnMap);
         const ScreenContents::List before = std::exchange(contents, ScreenContents::find());
-        quiet = isMapFree() && contents == before ? quiet + 1 : 0;
+        quiet = isMapWaitingForPlayer() && contents == before ? quiet + 1 : 0;
     }
     EXPECT_EQ(quiet, QUIET_SECONDS) << "the map does not come to rest";
     if (hasNews)
@@ -54,10 +55,10 @@ inline ScreenContents::List mapContents(GameRun& run, bool* hasNews = nullptr)
 inline ScreenContents::List differencesAfter(const std::unique_ptr<GameRun>& run,
                                              const std::function<void()>& leaveAndReturn)
 {
-    constexpr int MAX_VISITS = 5;
+    constexpr int MAX_MAP_VISITS = 5;
     ScreenContents::List before, after = mapContents(*run);
     bool hasNews = true;
-    for (int visits = 0; hasNews && visits < MAX_VISITS; ++visits) {
+    for (int visits = 0; hasNews && visits < MAX_MAP_VISITS; ++visits) {
         before = after;
         leaveAndReturn();
         after = mapContents(*run, &hasNews);

@@ -496,7 +496,7 @@ TEST_F(MapMerchantTest, nothing_covers_the_merchant_in_a_start_panel)
         for (const double down : {0.5, 0.8}) {
             const Point point{place.center().x, place.y + down * place.height};
             const DisplayObject* hit = Context::stage().hitTest(point);
-            EXPECT_TRUE(hit && hit->isInside(**mascot)) << down;
+            EXPECT_TRUE(hit && hit->isDescendantOf(**mascot)) << down;
         }
     }
 }
@@ -588,7 +588,7 @@ TEST_F(MapMerchantTest, a_tap_on_a_level_does_not_hit_the_parcel_of_the_next_one
     ASSERT_TRUE(dynamic_cast<const MerchantGift*>(levels.at(LEVEL)->childAt(0)));
     const MapLevel& before = *levels.at(LEVEL - 1);
     const DisplayObject* hit = MapScreen::shownMap()->layer().hitTest(before.position());
-    EXPECT_TRUE(hit && hit->isInside(before));
+    EXPECT_TRUE(hit && hit->isDescendantOf(before));
 }
 
 /// The guide stands beside the next level. The other levels can still be tapped.
@@ -619,7 +619,7 @@ TEST_F(MapMerchantTest, the_merchants_text_can_be_read_on_every_device)
         const DisplayObject* words = GameRun::find(Context::stage(), "txtDescription");
         ASSERT_TRUE(words);
         EXPECT_TRUE(AlignUtil::stageRect().contains(words->toGlobal({})));
-        EXPECT_GE(static_cast<const TextField*>(words)->fittedSize(), 22) << "the letters are large enough";
+        EXPECT_GE(static_cast<const TextField*>(words)->fittedFontSize(), 22) << "the letters are large enough";
         PopUpManager::current().closeAllPanels();
         play(1);
     }

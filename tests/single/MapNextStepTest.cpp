@@ -107,7 +107,7 @@ struct MapNextStepTest : NewPhoneTest {
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
         run->play(3);
-        Map::memory.change() = {};
+        Map::savedState.change() = {};
         if (isMerchantComing)
             MerchantExample::startEvent(100 + ++merchantVisits);
         else
@@ -303,7 +303,7 @@ TEST_F(MapNextStepTest, hardly_any_sign_is_cut_when_the_map_opens)
                 std::ofstream(folder.path() + "/device.json") << R"({"model": ")" << device.model << R"("})";
                 Window::current().resize(device.width, device.height);
                 ASSERT_NO_FATAL_FAILURE(startGame(false));
-                const std::vector<std::string> found = MapFaults::findCutSigns();
+                const std::vector<std::string> found = MapFaults::findCutOffSigns();
                 device.cutSigns += found.size();
                 if (step == 1)
                     std::cout << device.name << ", after level " << levels[i] << ", " << readyHouses
@@ -474,7 +474,7 @@ TEST_F(MapNextStepTest, the_next_level_beside_a_ready_house_can_be_tapped_in_lan
             if (!next || !next->isVisible() || !map.sheet().viewport().contains(place))
                 continue;
             const DisplayObject* hit = Context::stage().hitTest(place);
-            if (!hit || !hit->isInside(*next))
+            if (!hit || !hit->isDescendantOf(*next))
                 covered.push_back(next->name + " with " + std::to_string(houses) + " houses");
         }
     EXPECT_GT(looks, 50) << "too few cases were tested";

@@ -55,7 +55,7 @@ struct NetworkConditionsTest : testing::Test {
 
     static bool isOnMap()
     {
-        const auto* map = ScreensManager::currentAs<MapScreen>();
+        const auto* map = ScreensManager::currentScreenAs<MapScreen>();
         return map && map->isShow();
     }
     /// Plays until the condition holds and returns the seconds. Taps "Just play" if the start screen asks.

@@ -15,7 +15,7 @@ struct NewPhoneTest : GameTest {
         run->play(4);
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
-                {.levelNo = level, .score = level == won ? CheatController::TEST_SCORE : 5000, .stars = 1});
+                {.levelNo = level, .score = level == won ? CheatController::CHEAT_SCORE : 5000, .stars = 1});
         run->play(3);
         start();
         run->play(3);

@@ -47,7 +47,7 @@ struct OpenMapTest : GameTest {
     {
         ASSERT_TRUE(player.openLevel(12));
         ASSERT_TRUE(player.winLevel());
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::CHESTS_PANEL.name); }));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen(OpenPanelEvent::CHESTS_PANEL.name); }));
         run->play(2);
         GameRun::setCoins(1000);
         for (const char* chest : {"chest1", "chest2"}) {

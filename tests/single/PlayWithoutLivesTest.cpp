@@ -52,7 +52,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
         CallsMap::current().loginUser();
         run->play(6);
         begin();
-        GameRun::limitLives();
+        GameRun::reduceLivesTo();
         ASSERT_TRUE(Context::isFBConnected());
     }
     void TearDown() override { removeCallbacks(); }
@@ -78,7 +78,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     }
     std::string findWrongText() const
     {
-        if (lives().fullLives() > 0 && EventsMap::isOpen(OpenAlertEvent::NO_LIVES_ALERT.name))
+        if (lives().fullLives() > 0 && EventsMap::isPanelOpen(OpenAlertEvent::NO_LIVES_ALERT.name))
             return "there are lives, and an alert says that there are none";
         if (const auto* bar = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtLives"));
             bar && dynamic_cast<const LivesBar*>(bar->parent()) && bar->text() != std::to_string(lives().fullLives()))
@@ -92,7 +92,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
         fault = what + "\n" + GameRun::screenName() + ", lives " + std::to_string(lives().fullLives()) + ", coins " +
                 std::to_string(UserModel::current().coins());
         for (const std::string_view name : EventsMap::panelNames())
-            if (EventsMap::isOpen(name))
+            if (EventsMap::isPanelOpen(name))
                 fault += ", " + std::string(name);
         fault += "\nseed " + std::to_string(seed) + ": " + random.log();
     }
@@ -183,7 +183,7 @@ TEST_F(PlayWithoutLivesTest, the_player_can_always_go_on_and_no_text_is_wrong)
     const int64_t end = Clock::current().unixTime() + 60'000ll * numberFromEnvironment("KELMARA_MINUTES", 40);
     while (Clock::current().unixTime() < end && fault.empty()) {
         step();
-        for (const auto& faults : {MapFaults::checkBackground(), CurtainFaults::find()})
+        for (const auto& faults : {MapFaults::checkMapFillsScreen(), CurtainFaults::find()})
             if (!faults.empty())
                 reportFault(faults.front());
     }

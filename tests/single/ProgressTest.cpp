@@ -145,7 +145,7 @@ TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
     run->play(2);
     run.reset();
     const TestFolder other;
-    other.copy(folder);
+    other.copyFrom(folder);
     start();
     CallsMap::current().loginUser();
     run->play(4);
@@ -155,7 +155,7 @@ TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
 
     {
         const TestFolder third;
-        third.copy(other);
+        third.copyFrom(other);
         GameRun run(server.address(), third);
         run.command("network slow 3");
         run.play(5);

@@ -91,8 +91,9 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         if (won == 0)
             return;
         for (int level = 1; level <= won; ++level)
-            CallsMap::current().saveUserData(
-                {.levelNo = level, .score = level == won ? CheatController::TEST_SCORE : 5000, .stars = 1 + level % 3});
+            CallsMap::current().saveUserData({.levelNo = level,
+                                              .score = level == won ? CheatController::CHEAT_SCORE : 5000,
+                                              .stars = 1 + level % 3});
         run->play(20);
         begin();
         run->play(3);
@@ -156,7 +157,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     void onRecord()
     {
         if ((hasTablet || wasAccountDeleted) && monitor)
-            monitor->resetCoins();
+            monitor->acceptSpentCoins();
     }
 
     void command(const char* line)
@@ -184,7 +185,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         const OtherDevice tablet{server};
         hasTablet = true;
         if (GetParam().level > 0) // a new player's levels have to be played, since this call does not give their items
-            tablet.winLevel(won + 1, CheatController::TEST_SCORE);
+            tablet.winLevel(won + 1, CheatController::CHEAT_SCORE);
         tablet.spendCoins(random.randomBelow(100));
         releaseGameData();
         run->suspend(away);
@@ -286,7 +287,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         std::string text = GameRun::screenName() + ", level " + std::to_string(GameModel::current().levelNo()) +
                            ", lives " + std::to_string(LivesModel::current().fullLives());
         for (const std::string_view name : EventsMap::panelNames())
-            if (EventsMap::isOpen(name))
+            if (EventsMap::isPanelOpen(name))
                 text += ", " + std::string(name);
         if (const Game* game = LevelPlayer::gameScreen().getGame())
             text += "\n" + game->traceInfo();
@@ -317,7 +318,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         const int before = GameModel::current().gameSessionsCounter;
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
         ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, MAX_STEPS) &&
-                    (random.randomBool(0.3) || sensible.playUntil(isMapFree, MAX_STEPS)))
+                    (random.randomBool(0.3) || sensible.playUntil(isMapWaitingForPlayer, MAX_STEPS)))
             << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history() << "\nand then " << sensible.log().substr(sensible.log().size() * 9 / 10);
     }
@@ -387,7 +388,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
             player.play(random.randomBool(0.1) ? 2 : 0.1);
             ASSERT_EQ(monitor->fault(), "") << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
                                             << history();
-            ASSERT_NO_FATAL_FAILURE(expectNoFaults(MapFaults::checkBackground(), turn));
+            ASSERT_NO_FATAL_FAILURE(expectNoFaults(MapFaults::checkMapFillsScreen(), turn));
             ASSERT_NO_FATAL_FAILURE(expectNoFaults(CurtainFaults::find(), turn));
             ASSERT_NO_FATAL_FAILURE(expectTime(turn));
             ASSERT_FALSE(hasUnopenedChest()) << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
@@ -395,7 +396,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
         }
         doRandomAction();
         expectNextLevel(turn);
-        if (!isMapFree())
+        if (!isMapWaitingForPlayer())
             continue;
         mapContents(*run); // comes from the panels after a victory to the map
         // The coins for a sign-in are only shown after the tutorial.
@@ -405,7 +406,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
                 << "all coins and lives must have landed: " << UserModel::current().shownCoins() << " of "
                 << UserModel::current().coins() << "; seed " << seed << ", turn " << turn << ":\n"
                 << history();
-            expectNoFaults(MapFaults::checkControls(), turn);
+            expectNoFaults(MapFaults::checkControlsAreTappable(), turn);
             if (!wasAccountDeleted) // the player's new id may only be known after a restart
                 expectSameMap(turn);
         }

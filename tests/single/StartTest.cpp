@@ -390,7 +390,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                 const std::string user = run->userId();
                 Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
                 run->play(6);
-                unusedDevice.copy(device);
+                unusedDevice.copyFrom(device);
                 server.deletePlayer(user);
                 EXPECT_TRUE(server.playerRecord(user).isNone());
                 if (!isOpen) {
@@ -430,12 +430,12 @@ TEST_F(StartTest, deleting_a_player_closes_the_start_panel_of_an_old_level)
     openMap(run);
     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {13}});
     run.play(2);
-    ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    ASSERT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
     server.deletePlayer(run.userId());
     UserModel::current().addCoins(1); // the server refuses this call, which tells the game of the deletion
     run.play(100);
     ASSERT_EQ(UserModel::current().maxCompletedLevel(), 0);
-    EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
+    EXPECT_FALSE(EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
 /// The map is about to open the panel about a house that was just lost.
@@ -453,8 +453,8 @@ TEST_F(StartTest, deleting_a_player_cancels_the_panel_about_the_last_level)
     LoadController::current().loadInitEndpoint();
     run.play(5);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LOCALES_PANEL.name));
-    EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::POI_END_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LOCALES_PANEL.name));
+    EXPECT_FALSE(EventsMap::isPanelOpen(OpenPanelEvent::POI_END_PANEL.name));
 }
 
 /// The game learns of the deletion just when the player taps "Play", or a moment later.
@@ -477,7 +477,7 @@ TEST_F(StartTest, a_player_deleted_while_a_level_opens_starts_with_the_first_one
             LoadController::current().loadInitEndpoint();
             run.play(10);
             EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
-            EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LOCALES_PANEL.name));
+            EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LOCALES_PANEL.name));
             MapPlayer newcomer([&run](double seconds) { run.play(seconds); });
             EXPECT_TRUE(newcomer.playUntil(LevelMonitor::isBoardTouchable, 200)) << newcomer.log();
             EXPECT_EQ(GameModel::current().levelNo(), 1);
@@ -775,7 +775,7 @@ TEST_F(StartTest, the_game_can_be_started_after_maintenance)
         GameServer own(options);
         own.changeGameStartResponses(responseWithRevision(number));
         TestFolder kept;
-        kept.copy(folder);
+        kept.copyFrom(folder);
         GameRun run(own.address(), number == MAINTENANCE_REVISION ? folder : kept);
         run.command(std::string("network ") + network);
         bool wasTold = false;

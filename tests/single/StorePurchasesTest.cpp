@@ -129,7 +129,7 @@ public:
     StoreSimulation(const StoreSimulation& other, const Snapshot& moment)
         : _user(other._user), _paid(moment.paid), _initialBelongings(other._initialBelongings)
     {
-        _device.copy(other._device);
+        _device.copyFrom(other._device);
         for (const char* file : STORE_FILES)
             std::filesystem::remove(_device.path() + "/" + file);
         writeFiles(_device.path(), {{SetupMap::STORAGE_NAME, moment.deviceRecord}});

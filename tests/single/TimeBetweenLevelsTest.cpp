@@ -73,8 +73,9 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase>
     bool skipAnimation()
     {
         const Container* flower = findFlower();
-        const bool isChest = EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name) && !MapPlayer::mainButton();
-        if (!flower && !isChest && !EventsMap::isOpen(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
+        const bool isChest =
+            EventsMap::isPanelOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name) && !MapPlayer::mainButton();
+        if (!flower && !isChest && !EventsMap::isPanelOpen(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
             return false;
         play(0.1);
         levelPlayer.tap(flower ? flower->position() : AlignUtil::screenCenter());

@@ -797,10 +797,10 @@ TEST_F(TutorialsModelTest, the_free_shuffle_is_taught_after_the_question_whether
     EXPECT_EQ(openTutorialId(), "level3_1_helper");
     const auto pressBack = [this] { run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK}); };
     pressBack();
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name); }));
     pressBack();
     run->play(2);
-    EXPECT_TRUE(EventsMap::isOpen(OpenAlertEvent::EXIT_GAME_ALERT.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenAlertEvent::EXIT_GAME_ALERT.name));
     EXPECT_EQ(openTutorialId(), "");
     EXPECT_TRUE(run->tap("resumeButton"));
     run->play(1);
@@ -883,7 +883,7 @@ TEST_F(TutorialsModelTest, touches_only_reach_the_highlighted_area)
     };
     const auto reaches = [](Point place) {
         const DisplayObject* hit = Context::stage().hitTest(place);
-        return !hit || !panel() || !hit->isInside(*panel());
+        return !hit || !panel() || !hit->isDescendantOf(*panel());
     };
     show("forcedClick");
     ASSERT_TRUE(panel());

@@ -123,13 +123,13 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
                 const DisplayObject* hit = Context::stage().hitTest(place);
                 const auto bubble =
                     std::ranges::find_if(open, [place](const BubbleVO& each) { return each.contains(place); });
-                const bool isTutorialHit = hit->isInside(tutorial);
+                const bool isTutorialHit = hit->isDescendantOf(tutorial);
                 if (isTutorialHit) {
                     outside.push_back(place);
                     continue;
                 }
                 highlighted.push_back(place);
-                EXPECT_TRUE(bubble != open.end() && bubble->target && hit->isInside(*bubble->target.get()))
+                EXPECT_TRUE(bubble != open.end() && bubble->target && hit->isDescendantOf(*bubble->target.get()))
                     << "a touch at " << x << ", " << y << " reaches " << hit->name;
             }
         return {highlighted, outside};
@@ -144,7 +144,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
         EXPECT_FALSE(map->layer().childByName("arrow"));
         for (const auto& [number, house] : map->pois())
             if (const DisplayObject* sign = house->childByName("sign"); sign && sign->isVisible())
-                EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slotsBounds()).isEmpty()) << number;
+                EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->itemSlotsBounds()).isEmpty()) << number;
     }
 
     /// Checks that everything to which the tutorial's arrows point is on the screen, and not behind the message.
@@ -293,7 +293,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
         const Board* board = LevelPlayer::board();
         const bool isPlaying = GameModel::current().playing && board && PopUpManager::current().panelsNo() == 0;
         const bool isAtFirstChests =
-            GameModel::current().levelNo() == 2 && EventsMap::isOpen(OpenPanelEvent::CHESTS_PANEL.name);
+            GameModel::current().levelNo() == 2 && EventsMap::isPanelOpen(OpenPanelEvent::CHESTS_PANEL.name);
         const double most = isAtFirstChests                  ? MAX_SECONDS_AT_CHESTS
                             : !isPlaying                     ? MAX_SECONDS_TO_TUTORIAL
                             : board->taps().matchesNo() == 0 ? 1
@@ -415,7 +415,7 @@ TEST_P(TutorialsTest, tutorials_at_the_second_house)
 
 TEST_P(TutorialsTest, tutorials_at_a_gate_whose_houses_are_not_won)
 {
-    win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
+    win(LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE);
     openMap();
     playUntil([this] { return hasSeen("poi2_have_to_pass") && hasSeen("pois_find_items"); }, 200);
     playUntil([this] { return hasSeen("level_again_start_i"); }, 100);
@@ -425,7 +425,7 @@ TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
 {
     for (const bool isReady : {false, true}) {
         SetUp();
-        win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
+        win(LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE);
         for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO})
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house, .score = 500, .stars = 1});
         if (isReady)
@@ -443,14 +443,14 @@ TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
 
 TEST_P(TutorialsTest, tutorials_when_only_stars_are_missing)
 {
-    win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
+    win(LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE);
     openMap();
     run->play(6);
     PopUpManager::current().closeAllPanels();
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT);
     playUntil([this] { return hasSeen("pois_find_stars") && !MapPlayer::shownTutorial(); }, 20);
     LevelStartPanel::PLAY_AGAIN_ITEM = "s";
-    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     playUntil([this] { return hasSeen("level_again_start_s"); }, 5);
 }
 
@@ -459,7 +459,7 @@ TEST_P(TutorialsTest, tutorials_about_tiles_that_need_only_one_tap)
     const std::pair<const char*, std::function<void(Tile&)>> cases[] = {
         {"meet_incidental_bomb", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }},
         {"meet_incidental_hint", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_HINT); }},
-        {"meet_incidental_time", [](Tile& tile) { tile.setExtraTime(); }}};
+        {"meet_incidental_time", [](Tile& tile) { tile.convertToTimeTile(); }}};
     Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     TutorialsModel::current().loadCompletedTutorials(
@@ -515,7 +515,7 @@ TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
             continue;
         SCOPED_TRACE(world);
         SetUp();
-        Progress::releaseLevels();
+        Progress::setLastReleasedLevel();
         const int last = LevelsModel::current().getMaxLevelForMap(world);
         Progress::winLevelsUpTo(last);
         for (const LevelVO* house :
@@ -544,7 +544,7 @@ TEST_P(TutorialsTest, tutorials_after_the_last_released_level)
 TEST_P(TutorialsTest, tutorials_after_the_last_released_level_if_a_house_is_not_won)
 {
     const int released = UserModel::lastReleasedLevel() - 30;
-    Progress::releaseLevels(released);
+    Progress::setLastReleasedLevel(released);
     Progress::winLevelsUpTo(released - 1);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(released));
@@ -594,7 +594,7 @@ TEST_P(TutorialsTest, tutorials_in_a_repeated_level)
     run->play(6);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
+    LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
     playUntil([this] { return hasSeen("level_passed_start") && hasSeen("level_passed_ready"); }, 60);
     playUntil([this] { return hasSeen("level22_1_collectGems"); }, 20);
     EXPECT_TRUE(hasSeen("level_passed_task") || GetParam().first != Reaction::TAPS_HIGHLIGHT);
@@ -707,7 +707,7 @@ TEST_F(TutorialDisplayTest, the_highlight_follows_a_panel_that_moves)
     Progress::winLevelsUpTo(1);
     SetupMap::FIRST_RUN = false;
     run->loadPanelAssets();
-    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 2);
+    LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 2);
     run->play(2);
     ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_play"));
     auto* panel = PopUpManager::current().getPanel<LevelStartPanel>();
@@ -732,7 +732,7 @@ TEST_F(TutorialDisplayTest, a_tutorial_about_tiles_that_need_only_one_tap_highli
     const Board& board = *LevelPlayer::board();
     const TileGrid::Tiles free = board.boardUtils().grid().getSelectableTiles();
     for (const size_t place : {0, 1})
-        free.at(place)->setExtraTime();
+        free.at(place)->convertToTimeTile();
     board.tutorials().checkMatchTutorial(true);
     run->play(2);
     ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("meet_incidental_time"));
@@ -764,7 +764,7 @@ TEST_F(MerchantArrivalTest, only_the_tutorials_arrow_points_at_a_ready_house)
     bool hasCome = false;
     for (int looks = 0; looks < 60 && !MapPlayer::shownTutorial(); ++looks) {
         run->play(0.5);
-        if (EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name))
+        if (EventsMap::isPanelOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name))
             hasCome = run->tap("Continue");
         else
             PopUpManager::current().closeAllPanels();

@@ -348,7 +348,7 @@ TEST(EventIntroductionTest, an_event_is_introduced_once_even_if_the_game_was_kil
     ASSERT_TRUE(event()->optin);
     const auto isIntroduced = [&run] {
         for (int panels = 0; panels < 12; ++panels, run->play(1)) {
-            if (EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name))
+            if (EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name))
                 return true;
             PopUpManager::current().closeAllPanels();
         }

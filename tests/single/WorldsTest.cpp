@@ -35,7 +35,7 @@ struct WorldsTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        Progress::releaseLevels();
+        Progress::setLastReleasedLevel();
     }
     void openMap(int world)
     {
@@ -89,7 +89,7 @@ struct WorldsTest : GameTest {
         for (int taps = 0; taps < 10 && !guide.isSpeaking(); ++taps) {
             const Point place = guide.view()->toGlobal({0, -50});
             const DisplayObject* hit = Context::stage().hitTest(place);
-            if (!hit || !hit->isInside(*guide.view()->parent()))
+            if (!hit || !hit->isDescendantOf(*guide.view()->parent()))
                 return;
             player.tap(place);
             run->play(0.4);
@@ -110,10 +110,10 @@ struct WorldsTest : GameTest {
         for (const auto& [number, house] : map.pois())
             if (house->zone() == zone) {
                 house->asTutorialBubble();
-                map.camera().focusLater(house->pos(), house->slotsBounds(), 0, 0.1);
+                map.camera().focusLater(house->pos(), house->itemSlotsBounds(), 0, 0.1);
                 run->play(0.2);
                 const Rect window = map.sheet().viewport();
-                EXPECT_EQ(unite(window, map.layer().matrixTo(nullptr).boundsOf(house->slotsBounds())), window)
+                EXPECT_EQ(unite(window, map.layer().matrixTo(nullptr).boundsOf(house->itemSlotsBounds())), window)
                     << number;
             }
     }
@@ -141,15 +141,15 @@ TEST_F(WorldsTest, everything_on_each_map_can_be_tapped_and_no_asset_is_missing)
         expectNoFaults(MapFaults::checkGuide());
         for (int held = 0; held < 2; ++held) {
             SCOPED_TRACE(AlignUtil::isLandscape() ? "landscape" : "portrait");
-            expectNoFaults(MapFaults::checkBackground());
-            expectNoFaults(MapFaults::checkControls());
+            expectNoFaults(MapFaults::checkMapFillsScreen());
+            expectNoFaults(MapFaults::checkControlsAreTappable());
             rotate();
         }
         const Map& map = *MapScreen::shownMap();
         for (const IMapControl* place : {map.node(gate.minLevel), static_cast<IMapControl*>(map.lock(zone))})
             restFingerOn(*place);
         openItemSlots(zone);
-        expectNoFaults(MapFaults::checkControls());
+        expectNoFaults(MapFaults::checkControlsAreTappable());
         EXPECT_EQ(map.lock(zone)->asTutorialBubble().size(), 2u) << "a tutorial highlights the gate and its keys";
         rotate();
         checkItemSlots(zone);

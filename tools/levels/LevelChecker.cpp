@@ -93,7 +93,7 @@ LevelChecker::Rates LevelChecker::measure()
     if (_level.mode == LevelVO::NORMAL) {
         measureGoldRates(rates);
         checkGold(rates);
-        rates.gemsPercent = rate(SIMULATED_PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+        rates.gemsTaskWonPercent = rate(SIMULATED_PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
         checkChests(rates);
     }
     return rates;
@@ -124,7 +124,7 @@ void LevelChecker::measureGoldRates(Rates& rates)
         earlyIfCareful += taken && isEarly(*taken);
     }
     std::ranges::sort(matches);
-    rates.goldPercent = percentOfGames(matches.size());
+    rates.goldTaskWonPercent = percentOfGames(matches.size());
     rates.goldFreeAtStartPercent = percentOfGames(bare);
     rates.goldFoundEarlyPercent = percentOfGames(std::max(early, earlyIfCareful));
     rates.pairsUntilGold = matches.empty() ? 0 : matches[matches.size() / 2];
@@ -134,9 +134,10 @@ void LevelChecker::measureGoldRates(Rates& rates)
 /// pairs that are free at the start: then the golden pair is meant to be found at once.
 void LevelChecker::checkGold(const Rates& rates)
 {
-    constexpr int MAX_FREE_AT_START_PERCENT = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // number of games out of 100
+    constexpr int MAX_FREE_AT_START_PERCENT = 2, MAX_FOUND_EARLY_PERCENT = 10,
+                  MIN_FOUND_PERCENT = 70; // number of games out of 100
     const PlainBoard board(_level, _level.tilesDuplicate);
-    const auto marked = markedPairs();
+    const auto marked = markedGoldenPairs();
     const auto isFree = [&board](const FixedTiles& pair) {
         return board.getSelectableTilesFor(board.grid().getTiles(pair.places)).size() == pair.places.size();
     };
@@ -146,11 +147,11 @@ void LevelChecker::checkGold(const Rates& rates)
     if (rates.goldFreeAtStartPercent > MAX_FREE_AT_START_PERCENT + maxSamplingError(MAX_FREE_AT_START_PERCENT))
         addFault("the golden pair lies free at the start of " + std::to_string(rates.goldFreeAtStartPercent) +
                  " of 100 games" + mend);
-    else if (rates.goldFoundEarlyPercent > MAX_FOUND_EARLY + maxSamplingError(MAX_FOUND_EARLY))
+    else if (rates.goldFoundEarlyPercent > MAX_FOUND_EARLY_PERCENT + maxSamplingError(MAX_FOUND_EARLY_PERCENT))
         addFault("the golden pair is found before a quarter of the tiles is gone in " +
                  std::to_string(rates.goldFoundEarlyPercent) + " of 100 games" + mend);
-    if (rates.goldPercent < MIN_FOUND - maxSamplingError(MIN_FOUND))
-        addFault("the golden pair is found in only " + std::to_string(rates.goldPercent) +
+    if (rates.goldTaskWonPercent < MIN_FOUND_PERCENT - maxSamplingError(MIN_FOUND_PERCENT))
+        addFault("the golden pair is found in only " + std::to_string(rates.goldTaskWonPercent) +
                  " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
 }
 
@@ -183,13 +184,13 @@ void LevelChecker::checkMarkedTiles()
         for (const TilePlace& place : fixed.places)
             if (!canBeFreeTogether({place}))
                 addFault("a tile marked by \"same\" is seldom free; mark another");
-    for (const FixedTiles& pair : markedPairs())
+    for (const FixedTiles& pair : markedGoldenPairs())
         if (!canBeFreeTogether(pair.places))
             addFault("the tiles of a golden pair are seldom free together; never mark one above the other, mark tiles "
                      "further out");
 }
 
-std::vector<FixedTiles> LevelChecker::markedPairs() const
+std::vector<FixedTiles> LevelChecker::markedGoldenPairs() const
 {
     const auto gold = _level.tasks.find(TaskVO::COLLECT_GOLDEN_TASK);
     return gold == _level.tasks.end() ? std::vector<FixedTiles>()
@@ -215,9 +216,9 @@ void LevelChecker::checkDifficulty(int wins)
 /// The golden pair, the gems and the whole board give a chest each, so the average of the three counts.
 void LevelChecker::checkChests(const Rates& rates)
 {
-    constexpr int CHESTS = 3, MIN_WON = 70; // in 100 games
-    const int won = (rates.goldPercent + rates.gemsPercent + rates.winPercents[1]) / CHESTS;
-    if (won <= MIN_WON - maxSamplingError(MIN_WON, CHESTS))
+    constexpr int CHESTS = 3, MIN_WON_PERCENT = 70; // in 100 games
+    const int won = (rates.goldTaskWonPercent + rates.gemsTaskWonPercent + rates.winPercents[1]) / CHESTS;
+    if (won <= MIN_WON_PERCENT - maxSamplingError(MIN_WON_PERCENT, CHESTS))
         addFault("a normal player wins only " + std::to_string(won) +
                  " of 100 games for its chests; let tools/content/levels/maker/tune.mjs choose its number of symbols");
 }

@@ -14,12 +14,12 @@ class LevelChecker {
 public:
     LevelChecker(const LevelVO& level, int games);
 
-    /// Results in percent of the games. `winPercents` has a number for each of the `SIMULATED_PLAYERS`; `goldPercent`
-    /// and `gemsPercent` tell how often the normal player completes those tasks.
+    /// Results in percent of the games. `winPercents` has a number for each of the `SIMULATED_PLAYERS`;
+    /// `goldTaskWonPercent` and `gemsTaskWonPercent` tell how often the normal player completes those tasks.
     struct Rates {
         int randomPairsWinPercent; // how often the board can be cleared by taking any two free tiles at a time
         std::array<int, SIMULATED_PLAYERS.size()> winPercents;
-        int goldPercent, gemsPercent;
+        int goldTaskWonPercent, gemsTaskWonPercent;
         // how often both golden tiles are free at the start; how often they are found before a quarter of the tiles is
         // gone
         int goldFreeAtStartPercent, goldFoundEarlyPercent;
@@ -47,7 +47,7 @@ private:
     void checkChests(const Rates& rates);
     void measureGoldRates(Rates& rates);
     void checkGold(const Rates& rates);
-    std::vector<FixedTiles> markedPairs() const;
+    std::vector<FixedTiles> markedGoldenPairs() const;
     int maxSamplingError(int rate, int tasks = 1) const;
     int percentOfGames(size_t games) const;
     bool canBeFreeTogether(const std::vector<TilePlace>& places) const;

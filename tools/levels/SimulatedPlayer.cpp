@@ -21,7 +21,7 @@ std::vector<BoardUtils::Pair> findPairs(const TileGrid& grid)
 
 /// Returns the same number for all symbols that match each other. A number is faster to compare than the symbol's text,
 /// and millions are compared.
-int matchKey(const ITile* tile)
+int matchingSymbolsKey(const ITile* tile)
 {
     const std::string& symbol = tile->symbol();
     const bool isGroup = !TileSymbols::isSpecialType(symbol).empty();
@@ -32,7 +32,7 @@ int matchKey(const ITile* tile)
 ptrdiff_t countMatchingSymbols(const Tiles& tiles)
 {
     std::vector<int> kinds(tiles.size());
-    std::ranges::transform(tiles, kinds.begin(), matchKey);
+    std::ranges::transform(tiles, kinds.begin(), matchingSymbolsKey);
     std::ranges::sort(kinds);
     ptrdiff_t choices = 0;
     for (size_t i = 1; i < kinds.size(); ++i)
@@ -126,7 +126,9 @@ double SimulatedPlayer::ratePair(const BoardUtils::Pair& pair, TileGrid& grid) c
     ArrayUtil::removeMultiValuesFromArray(around, {pair[0], pair[1]});
     const auto isFree = [&grid](const ITile* tile) { return grid.isSelectableTile(*tile); };
     const auto freeBefore = std::ranges::count_if(around, isFree);
-    const auto isSame = [kind = matchKey(pair[0])](const ITile* tile) { return matchKey(tile) == kind; };
+    const auto isSame = [kind = matchingSymbolsKey(pair[0])](const ITile* tile) {
+        return matchingSymbolsKey(tile) == kind;
+    };
     const bool leavesOne = looksAhead && std::ranges::count_if(grid.getSelectableTiles(), isSame) == 3;
 
     for (ITile* tile : pair)

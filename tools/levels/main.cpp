@@ -26,8 +26,8 @@ void printRates(const LevelVO& level, const LevelChecker& judge, const LevelChec
     std::printf("%6d %5d %6zu %7d %5d %8d %6d %7d", level.number, level.totalTiles(), level.layout.size(), symbols,
                 rates.randomPairsWinPercent, rates.winPercents[0], rates.winPercents[1], rates.winPercents[2]);
     if (level.mode == LevelVO::NORMAL)
-        std::printf(" %4d %4d %4d %5d %5d", rates.goldPercent, rates.gemsPercent, rates.goldFreeAtStartPercent,
-                    rates.goldFoundEarlyPercent, rates.pairsUntilGold);
+        std::printf(" %4d %4d %4d %5d %5d", rates.goldTaskWonPercent, rates.gemsTaskWonPercent,
+                    rates.goldFreeAtStartPercent, rates.goldFoundEarlyPercent, rates.pairsUntilGold);
     else
         std::printf("%27s", "");
     std::printf("  %6s  %s\n", judge.levelFile().difficulty.c_str(), judge.levelFile().name.c_str());

@@ -135,7 +135,7 @@ int coveredPercent(const Element& thing, const Views& covers)
 {
     constexpr int MIN_VISIBLE_DIFFERENCE = 24; // smaller differences of a color channel can't be seen
     // allowed covered parts: of a button's area, and of a square as high as a letter
-    constexpr double MAX_COVERED_BUTTON_PART = 0.1, MAX_COVERED_LETTER = 0.04;
+    constexpr double MAX_COVERED_BUTTON_PART = 0.1, MAX_COVERED_LETTER_PART = 0.04;
     Views both = covers;
     both.push_back(thing.view.get());
     const Pixels all = captureWithout({}), withoutThing = captureWithout({thing.view.get()}),
@@ -153,8 +153,8 @@ int coveredPercent(const Element& thing, const Views& covers)
             lost += alone > MIN_VISIBLE_DIFFERENCE && colorDifference(all, withoutThing, pixel) < alone / 2;
         }
     const TextField* text = thing.text();
-    const double letter = text ? text->fittedSize() * text->matrixTo(nullptr).d * unit : 0;
-    return lost > (text ? MAX_COVERED_LETTER * letter * letter : MAX_COVERED_BUTTON_PART * seen)
+    const double letter = text ? text->fittedFontSize() * text->matrixTo(nullptr).d * unit : 0;
+    return lost > (text ? MAX_COVERED_LETTER_PART * letter * letter : MAX_COVERED_BUTTON_PART * seen)
                ? std::max(1, 100 * lost / seen)
                : 0;
 }

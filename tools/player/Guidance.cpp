@@ -122,6 +122,6 @@ bool Guidance::isWaitingForPlayer()
     const Map* map = MapScreen::shownMap();
     // the loading curtain could cover the map
     const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter());
-    return map && hit && hit->isInside(*map->sheet().parent()) && map->isTouchable() &&
+    return map && hit && hit->isDescendantOf(*map->sheet().parent()) && map->isTouchable() &&
            !AutoPopController::current().hasEvents();
 }

@@ -51,7 +51,7 @@ bool continuesLevel(const Button& button)
                                      "cancelButton",   "continueButton", "purchaseButton", "okButton",  "selectButton"};
     const auto* offer = PopUpManager::current().getTopPanel<BuyHelperAlert>();
     if (button.name == "closeButton")
-        return !offer || !button.isInside(*offer); // the close button of a store leads back to the offer
+        return !offer || !button.isDescendantOf(*offer); // the close button of a store leads back to the offer
     return std::ranges::count(NAMES, button.name) > 0;
 }
 
@@ -72,7 +72,7 @@ LevelMonitor::LevelMonitor()
 bool LevelMonitor::isBoardTouchable()
 {
     const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter());
-    return LevelPlayer::board() && hit && hit->isInside(LevelPlayer::gameScreen().playground());
+    return LevelPlayer::board() && hit && hit->isDescendantOf(LevelPlayer::gameScreen().playground());
 }
 
 void LevelMonitor::reportFault(const std::string& fault)
@@ -118,7 +118,7 @@ void LevelMonitor::onStart()
     _attemptEndCount = 0;
     _boardCoveredSeconds = _wrongClockSeconds = _stuckSeconds = 0;
     _boughtBooster.clear();
-    resetCoins();
+    acceptSpentCoins();
 }
 
 // ---- time
@@ -140,11 +140,11 @@ void LevelMonitor::checkTime(double seconds)
 /// The clock has to show the time left. Won seconds are only added when they have flown there, which takes a moment.
 void LevelMonitor::checkClock(double seconds)
 {
-    constexpr double MAX_FLIGHT_SECONDS = 5;
+    constexpr double MAX_WRONG_CLOCK_SECONDS = 5;
     const GameModel& game = GameModel::current();
     const std::string time = StringUtil::formatTime(game.timeLeft());
     _wrongClockSeconds = game.isInfinityTime() || ScreenContents::hasText(time) ? 0 : _wrongClockSeconds + seconds;
-    if (_wrongClockSeconds > MAX_FLIGHT_SECONDS)
+    if (_wrongClockSeconds > MAX_WRONG_CLOCK_SECONDS)
         reportFault("the clock does not show the time left, " + time);
 }
 
@@ -152,7 +152,7 @@ void LevelMonitor::checkClock(double seconds)
 
 void LevelMonitor::checkNotStuck(double seconds)
 {
-    constexpr double MAX_ANIMATION_SECONDS = 20, MAX_ENDING_SECONDS = 60;
+    constexpr double MAX_ANIMATION_SECONDS = 20, MAX_LEVEL_ENDING_SECONDS = 60;
     const bool isFree = isBoardTouchable();
     const auto buttons = isFree ? std::vector<Button*>() : RandomPlayer::tappableButtons();
     const bool canGoOn =
@@ -160,13 +160,13 @@ void LevelMonitor::checkNotStuck(double seconds)
                : std::ranges::any_of(buttons, [](const Button* button) { return continuesLevel(*button); }) &&
                      PopUpManager::current().isAnyPanelVisible();
     _stuckSeconds = canGoOn || TutorialsModel::isTutorialDisplayed() ? 0 : _stuckSeconds + seconds;
-    if (_stuckSeconds > (EndingSystem::isLevelEnding() ? MAX_ENDING_SECONDS : MAX_ANIMATION_SECONDS))
+    if (_stuckSeconds > (EndingSystem::isLevelEnding() ? MAX_LEVEL_ENDING_SECONDS : MAX_ANIMATION_SECONDS))
         reportFault("the player can't do anything");
 }
 
 // ---- coins
 
-void LevelMonitor::resetCoins()
+void LevelMonitor::acceptSpentCoins()
 {
     _coins = UserModel::current().coins();
 }

@@ -24,7 +24,7 @@ public:
     /// Checks the game's state. `seconds` is the time since the last call, at most a quarter of a second.
     void check(double seconds);
     /// Call it after coins were spent outside of a level, so that they are not reported.
-    void resetCoins();
+    void acceptSpentCoins();
     /// A description of the first fault that was found, or "".
     const std::string& fault() const { return _fault; }
 

@@ -91,19 +91,19 @@ IMapControl* LevelPlayer::findLevelOnMap(int level)
 
 bool LevelPlayer::tapOnMap(IMapControl& place)
 {
-    constexpr int POINTS_PER_SIDE = 6;
+    constexpr int TEST_POINTS_PER_SIDE = 6;
     Stage& stage = Context::stage();
     const auto light = place.asTutorialBubble();
     const Rect seen = light.empty() ? place.bounds(stage) : light.front().bounds;
-    for (int i = 0; i < POINTS_PER_SIDE * POINTS_PER_SIDE; ++i) {
-        const int at = (i + POINTS_PER_SIDE * POINTS_PER_SIDE / 2 + POINTS_PER_SIDE / 2) %
-                       (POINTS_PER_SIDE * POINTS_PER_SIDE); // starts in the center
-        const Point point{seen.x + seen.width * (at % POINTS_PER_SIDE + 0.5) / POINTS_PER_SIDE,
-                          seen.y + seen.height * (at / POINTS_PER_SIDE + 0.5) / POINTS_PER_SIDE};
+    for (int i = 0; i < TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE; ++i) {
+        const int at = (i + TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE / 2 + TEST_POINTS_PER_SIDE / 2) %
+                       (TEST_POINTS_PER_SIDE * TEST_POINTS_PER_SIDE); // starts in the center
+        const Point point{seen.x + seen.width * (at % TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE,
+                          seen.y + seen.height * (at / TEST_POINTS_PER_SIDE + 0.5) / TEST_POINTS_PER_SIDE};
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
         // the map is darkened around highlighted levels until the player taps anywhere
         const bool isDark = hit && hasParent<MapLevelsHighlighting>(*hit);
-        if (!isDark && (!hit || !hit->isInside(place) || hasParent<MerchantGift>(*hit)))
+        if (!isDark && (!hit || !hit->isDescendantOf(place) || hasParent<MerchantGift>(*hit)))
             continue;
         tap(point);
         return true;
@@ -114,15 +114,15 @@ bool LevelPlayer::tapOnMap(IMapControl& place)
 
 void LevelPlayer::dragMap(Point way)
 {
-    constexpr int STEPS = 10;
+    constexpr int DRAG_STEPS = 10;
     constexpr double MAX_DISTANCE = 300;
     if (way.length() > MAX_DISTANCE)
         way = way * (MAX_DISTANCE / way.length());
     Point at = AlignUtil::screenCenter() - way * 0.5;
     Touches::current().begin(1, at);
-    for (int i = 0; i < STEPS; ++i) {
+    for (int i = 0; i < DRAG_STEPS; ++i) {
         play(0.02);
-        Touches::current().move(1, at = at + way * (1.0 / STEPS));
+        Touches::current().move(1, at = at + way * (1.0 / DRAG_STEPS));
     }
     play(0.2); // held still before it is lifted, so that the map does not glide on
     Touches::current().end(1, at);

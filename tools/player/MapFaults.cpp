@@ -30,7 +30,7 @@ namespace {
 
 constexpr int TEST_POINTS_PER_SIDE = 12; // a map element or sign is tested at a grid of 12 × 12 points
 
-std::vector<Ref<IMapControl>> findControls(const Map& map)
+std::vector<Ref<IMapControl>> findMapControls(const Map& map)
 {
     std::vector<Ref<IMapControl>> places;
     for (const Ref<DisplayObject>& child : map.layer().children())
@@ -53,7 +53,7 @@ bool isPartOfGateKeys(const DisplayObject* view)
 }
 
 /// The part of a map element that takes taps, and its picture.
-struct TouchFace {
+struct TouchableArea {
     DisplayObject* area;
     const DisplayObject* picture;
     double margin = 1;                   // factor by which the touch area is larger than the picture
@@ -62,7 +62,7 @@ struct TouchFace {
 
     bool isHit(const DisplayObject* hit) const
     {
-        return hit && (hit->isInside(*area) || hit == sign || (isGate && isPartOfGateKeys(hit)));
+        return hit && (hit->isDescendantOf(*area) || hit == sign || (isGate && isPartOfGateKeys(hit)));
     }
 
     bool contains(Point onStage) const
@@ -72,7 +72,7 @@ struct TouchFace {
     }
 };
 
-TouchFace findTouchFace(IMapControl& place)
+TouchableArea findTouchableArea(IMapControl& place)
 {
     constexpr double LEVEL_TOUCH_SCALE = 1.5;
     for (const Ref<DisplayObject>& child : place.children())
@@ -91,7 +91,7 @@ std::string nameOf(const DisplayObject* view)
 
 /// Returns which part of the picture takes taps, from 0 to 1, and the name of a view that takes the taps on the rest.
 /// Returns 1 if the map element takes no taps at all.
-std::pair<double, std::string> touchablePart(const TouchFace& face)
+std::pair<double, std::string> touchablePart(const TouchableArea& face)
 {
     Stage& stage = Context::stage();
     const Rect seen = face.picture->bounds(stage);
@@ -167,7 +167,7 @@ void collectCoveringAreas(const DisplayObject& view, const Map& map, std::vector
 /// To get it, draws him alone on white.
 std::vector<Rect> findGuideOutline(const Map& map)
 {
-    constexpr int PIXEL_STEP = 6, MIN_WHITE = 200;
+    constexpr int PIXEL_STEP = 6, MIN_WHITE_BRIGHTNESS = 200;
     const Ref<Clip> guide = map.character().view();
     Stage& stage = Context::stage();
     const Ref<Container> home = guide->parent();
@@ -185,7 +185,7 @@ std::vector<Rect> findGuideOutline(const Map& map)
         const auto isHis = [&seen, from = 4 * y * width](size_t x) {
             const auto pixel = seen.rgba.begin() + static_cast<ptrdiff_t>(from + 4 * x);
             // the picture of a rotated window can have transparent parts, which don't count
-            return pixel[3] > 0 && (pixel[0] < MIN_WHITE || pixel[2] < MIN_WHITE);
+            return pixel[3] > 0 && (pixel[0] < MIN_WHITE_BRIGHTNESS || pixel[2] < MIN_WHITE_BRIGHTNESS);
         };
         size_t left = 0, right = width;
         while (left < right && !isHis(left))
@@ -250,7 +250,7 @@ void collectAreas(const DisplayObject& view, const std::string& owner, const Map
 
 } // namespace
 
-std::vector<std::string> MapFaults::checkBackground()
+std::vector<std::string> MapFaults::checkMapFillsScreen()
 {
     const Map* map = MapScreen::shownMap();
     if (!map)
@@ -266,7 +266,7 @@ std::vector<std::string> MapFaults::checkBackground()
     return faults;
 }
 
-std::vector<std::string> MapFaults::checkControls()
+std::vector<std::string> MapFaults::checkControlsAreTappable()
 {
     const Map* map = MapScreen::shownMap();
     if (!map)
@@ -274,8 +274,8 @@ std::vector<std::string> MapFaults::checkControls()
     std::vector<std::string> faults;
     TouchSheet& sheet = map->sheet();
     const TouchSheet::MapPos before = sheet.getMapPos();
-    for (const Ref<IMapControl>& place : findControls(*map)) {
-        const TouchFace face = findTouchFace(*place);
+    for (const Ref<IMapControl>& place : findMapControls(*map)) {
+        const TouchableArea face = findTouchableArea(*place);
         if (place->levelNo() < 0 || !face.area->isVisible())
             continue;
         const Point middle = face.picture->bounds(Context::stage()).center();
@@ -329,7 +329,7 @@ std::vector<std::string> MapFaults::checkNextStep()
     return faults;
 }
 
-std::vector<std::string> MapFaults::findCutSigns()
+std::vector<std::string> MapFaults::findCutOffSigns()
 {
     constexpr double MIN_VISIBLE_PART = 0.1, MIN_READABLE_PART = 0.85;
     constexpr int NEIGHBOUR_COUNT = 5; // on each side of the next level
@@ -342,7 +342,7 @@ std::vector<std::string> MapFaults::findCutSigns()
     const Matrix toStage = map->layer().matrixTo(&Context::stage());
     std::vector<std::string> faults;
     const int next = UserModel::current().nextLevel();
-    for (const Ref<IMapControl>& place : findControls(*map)) {
+    for (const Ref<IMapControl>& place : findMapControls(*map)) {
         if (place->isLevel() && std::abs(place->levelNo() - next) > NEIGHBOUR_COUNT)
             continue;
         const Rect sign = toStage.boundsOf(place->signBounds());
@@ -402,7 +402,7 @@ std::vector<std::string> MapFaults::checkGuide()
     const std::vector<Rect> silhouette = findGuideOutline(*map);
     const double looks = map->character().view()->scaleX();
     std::vector<std::string> faults;
-    const std::vector<Ref<IMapControl>> places = findControls(*map);
+    const std::vector<Ref<IMapControl>> places = findMapControls(*map);
     for (const Ref<IMapControl>& own : places)
         for (const Ref<IMapControl>& other : places) {
             if (!own->isLevel() && !own->isPoi())

@@ -36,8 +36,8 @@ constexpr const char* MAIN_BUTTONS[] = {"startGameButton", "selectButton", "cont
                                         "okButton",        "resumeButton", "lookForButton",  "cancelButton",
                                         "closeButton"};
 // Numbers of steps without an action.
-constexpr int MAX_IDLE_STEPS = 200;         // until `playUntil` gives up
-constexpr int STEPS_BEFORE_CENTER_TAP = 20; // until the center of the screen is tapped
+constexpr int MAX_IDLE_STEPS = 200;              // until `playUntil` gives up
+constexpr int IDLE_STEPS_BEFORE_CENTER_TAP = 20; // until the center of the screen is tapped
 
 LiveOpsMapLevel* findNextEventLevel(const Container& view)
 {
@@ -85,7 +85,7 @@ bool MapPlayer::playUntil(const std::function<bool()>& isTrue, int mostSteps)
 void MapPlayer::step()
 {
     const bool hasDone = readTutorial() || pressButton() || continueGame() ||
-                         (_idleSteps % STEPS_BEFORE_CENTER_TAP == STEPS_BEFORE_CENTER_TAP - 1 && tapCenter());
+                         (_idleSteps % IDLE_STEPS_BEFORE_CENTER_TAP == IDLE_STEPS_BEFORE_CENTER_TAP - 1 && tapCenter());
     _idleSteps = hasDone ? 0 : _idleSteps + 1;
     _player.play(hasDone && GameModel::current().playing ? 0.1 : 0.4);
 }
@@ -133,7 +133,7 @@ bool MapPlayer::tapCenter()
     const Point middle = AlignUtil::screenCenter();
     const DisplayObject* hit = Context::stage().hitTest(middle);
     const Map* map = MapScreen::shownMap();
-    if (!hit || (map && hit->isInside(*map)))
+    if (!hit || (map && hit->isDescendantOf(*map)))
         return false;
     _log += "the middle\n";
     _player.tap(middle);
@@ -218,7 +218,7 @@ bool MapPlayer::continueOnMap()
     if (!map || !map->isTouchable() || PopUpManager::current().panelsNo() > 0 ||
         AutoPopController::current().hasEvents() || MapMerchantModel::current().areParcelsFalling())
         return false;
-    if (IMapControl* place = findNextOnMap(*map))
+    if (IMapControl* place = findNextMapControl(*map))
         return tapOnMap(*place);
     return pressButton("eglButton") || // the endless levels, after the last designed one
            (map->mapNo() < UserModel::current().maxMap() && pressButton("worldsButton"));
@@ -226,7 +226,7 @@ bool MapPlayer::continueOnMap()
 
 /// Returns what the player should tap next: a level that the map has highlighted, or a house that can be played, or the
 /// next level, or a house that still needs items.
-IMapControl* MapPlayer::findNextOnMap(const Map& map) const
+IMapControl* MapPlayer::findNextMapControl(const Map& map) const
 {
     for (const int level : _highlightedLevels)
         if (IMapControl* place = map.node(level))

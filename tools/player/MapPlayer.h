@@ -39,7 +39,7 @@ public:
 
 private:
     // number of steps without an action after which close buttons are tried
-    static constexpr int STEPS_BEFORE_CLOSING = 5;
+    static constexpr int IDLE_STEPS_BEFORE_CLOSING = 5;
 
     LevelPlayer _player;
     std::string _log;
@@ -47,7 +47,7 @@ private:
     int _lastStartedLevel = 0;
     std::vector<int> _highlightedLevels; // the next tap goes to one of these levels, which the map has highlighted
 
-    bool canPressClose() const { return _idleSteps % STEPS_BEFORE_CLOSING == STEPS_BEFORE_CLOSING - 1; }
+    bool canPressClose() const { return _idleSteps % IDLE_STEPS_BEFORE_CLOSING == IDLE_STEPS_BEFORE_CLOSING - 1; }
     bool readTutorial();
     bool pressButton();
     bool pressButton(const std::string& name);
@@ -56,6 +56,6 @@ private:
     bool throwBomb();
     bool tapCenter();
     bool continueOnMap();
-    IMapControl* findNextOnMap(const Map& map) const;
+    IMapControl* findNextMapControl(const Map& map) const;
     bool tapOnMap(IMapControl& place);
 };

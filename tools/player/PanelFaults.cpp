@@ -27,7 +27,7 @@ void collectTexts(const DisplayObject& view, Rect seen, std::vector<VisibleText>
             return;
         const Rect letters = toStage.boundsOf(PanelFaults::letterBounds(*field));
         if (intersect(letters, seen).width > 0 && intersect(letters, seen).height > 0)
-            texts.push_back({field, letters, field->fittedSize() * std::hypot(toStage.c, toStage.d)});
+            texts.push_back({field, letters, field->fittedFontSize() * std::hypot(toStage.c, toStage.d)});
         return;
     }
     const auto* container = dynamic_cast<const Container*>(&view);
@@ -53,11 +53,11 @@ void findCoveredTexts(const DisplayObject& view, const std::vector<VisibleText>&
                       std::vector<std::string>& faults)
 {
     // the pictures of the close button and the coin include shadows of this width, which may cover texts
-    constexpr double CLOSE_BUTTON_SHADOW_WIDTH = 6, COIN_SHADOW = 3;
+    constexpr double CLOSE_BUTTON_SHADOW_WIDTH = 6, COIN_SHADOW_WIDTH = 3;
     if (!view.isVisible())
         return;
     if (view.name == "closeButton" || view.name == "coinSymbol") {
-        const double edge = view.name == "closeButton" ? CLOSE_BUTTON_SHADOW_WIDTH : COIN_SHADOW;
+        const double edge = view.name == "closeButton" ? CLOSE_BUTTON_SHADOW_WIDTH : COIN_SHADOW_WIDTH;
         const Rect room = view.bounds(Stage::current());
         const Rect place{room.x + edge, room.y + edge, room.width - 2 * edge, room.height - 2 * edge};
         for (const VisibleText& text : texts)
@@ -92,7 +92,7 @@ Rect PanelFaults::letterBounds(const TextField& text)
 {
     constexpr double LETTER_TO_LINE_HEIGHT = 0.6; // part of a line's height that letters fill
     const Rect lines = text.textBounds();
-    const double margin = TextLayout::LINE_HEIGHT * (1 - LETTER_TO_LINE_HEIGHT) / 2 * text.fittedSize();
+    const double margin = TextLayout::LINE_HEIGHT * (1 - LETTER_TO_LINE_HEIGHT) / 2 * text.fittedFontSize();
     return {lines.x, lines.y + margin, lines.width, lines.height - 2 * margin};
 }
 
@@ -106,7 +106,7 @@ std::vector<std::string> PanelFaults::find(const Container& view)
         const auto& [field, letters, size] = texts[i];
         if (size < MIN_LETTER_SIZE)
             faults.push_back("small, " + std::to_string(std::lround(size)) + " of " +
-                             std::to_string(std::lround(size * field->size() / field->fittedSize())) + ": " +
+                             std::to_string(std::lround(size * field->size() / field->fittedFontSize())) + ": " +
                              describeText(*field));
         if (letters.x < -OVERLAP_TOLERANCE || letters.right() > screen.width + OVERLAP_TOLERANCE ||
             letters.y < -OVERLAP_TOLERANCE || letters.bottom() > screen.height + OVERLAP_TOLERANCE)

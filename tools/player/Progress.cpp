@@ -9,7 +9,7 @@ void Progress::winLevelsUpTo(int levelNo)
 {
     UserVO& user = *UserModel::current().user();
     for (int no = 1; no <= levelNo; ++no)
-        user.levels[no] = {.highScore = no == levelNo ? CheatController::TEST_SCORE : 5'000,
+        user.levels[no] = {.highScore = no == levelNo ? CheatController::CHEAT_SCORE : 5'000,
                            .stars = 1 + no % 3,
                            .wins = 1,
                            .hasResult = true};
@@ -19,7 +19,7 @@ void Progress::winLevelsUpTo(int levelNo)
         profile.setStory(profile.unseenStoryPage(world));
 }
 
-void Progress::releaseLevels(int lastLevel)
+void Progress::setLastReleasedLevel(int lastLevel)
 {
     Context::config().set("LEVELS_BATCHING", Value::record({{"maxLevel", lastLevel}}));
 }

@@ -8,5 +8,5 @@ struct Progress {
     /// read.
     static void winLevelsUpTo(int levelNo);
     /// Sets the last level that players can reach, as an update with new levels does.
-    static void releaseLevels(int lastLevel = WorldPlan::ALL_WORLDS.back().lastLevel);
+    static void setLastReleasedLevel(int lastLevel = WorldPlan::ALL_WORLDS.back().lastLevel);
 };

@@ -56,7 +56,7 @@ std::vector<Thing*> findTappable()
     std::erase_if(all, [&stage](const Thing* thing) {
         const Point middle = centerOf(*thing);
         const DisplayObject* hit = AlignUtil::stageRect().contains(middle) ? stage.hitTest(middle) : nullptr;
-        return !hit || !hit->isInside(*thing);
+        return !hit || !hit->isDescendantOf(*thing);
     });
     return all;
 }
@@ -265,16 +265,16 @@ void RandomPlayer::touch(Point place)
 
 void RandomPlayer::drag()
 {
-    constexpr int STEPS = 5;
+    constexpr int DRAG_STEPS = 5;
     addNote("drag");
-    const Point from = randomPosition(), way = (randomPosition() - from) * (1.0 / STEPS);
+    const Point from = randomPosition(), way = (randomPosition() - from) * (1.0 / DRAG_STEPS);
     Touches& touches = Touches::current();
     touches.begin(1, from);
-    for (int i = 1; i <= STEPS; ++i) {
+    for (int i = 1; i <= DRAG_STEPS; ++i) {
         _player.play(0.02);
         touches.move(1, from + way * i);
     }
-    touches.end(1, from + way * STEPS);
+    touches.end(1, from + way * DRAG_STEPS);
 }
 
 Point RandomPlayer::randomPosition()

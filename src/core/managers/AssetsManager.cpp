@@ -61,7 +61,7 @@ std::vector<AssetsManager::Asset> AssetsManager::processAssetsPaths(const std::v
 }
 
 /// Whether the asset's texture, atlas or animation is not in memory. False for all other types of files.
-bool AssetsManager::isMissing(const Asset& asset) const
+bool AssetsManager::needsLoading(const Asset& asset) const
 {
     if (isPicture(asset.extension))
         return !_store.texture(asset.name) && !_store.atlas(asset.name);
@@ -72,7 +72,7 @@ bool AssetsManager::isMissing(const Asset& asset) const
 
 bool AssetsManager::areLoaded(const std::vector<std::string>& paths) const
 {
-    return std::ranges::none_of(processAssetsPaths(paths), [this](const Asset& asset) { return isMissing(asset); });
+    return std::ranges::none_of(processAssetsPaths(paths), [this](const Asset& asset) { return needsLoading(asset); });
 }
 
 bool AssetsManager::loadAssets(const Owner& owner, const std::vector<std::string>& paths, OnComplete onComplete,
@@ -83,7 +83,7 @@ bool AssetsManager::loadAssets(const Owner& owner, const std::vector<std::string
         {owner.lifetime(), assets, std::move(onComplete), std::move(onProgress), std::move(onError)});
     bool isAnyNew = false;
     for (const Asset& asset : assets) {
-        if (!isMissing(asset) || std::ranges::find(_pendingAssets, asset) != _pendingAssets.end())
+        if (!needsLoading(asset) || std::ranges::find(_pendingAssets, asset) != _pendingAssets.end())
             continue;
         _pendingAssets.push_back({asset});
         _store.enqueue(asset.path);
@@ -107,13 +107,13 @@ void AssetsManager::onLoadingProgress(double ratio)
             if (asset.isDecoding)
                 _pendingAssets.push_back(std::move(asset));
         }
-    const Lifetime run = _loadingOwner->lifetime();
-    reportProgress(ratio * PROGRESS_BEFORE_DECODING);
+    const Lifetime run = _loadingCallbackOwner->lifetime();
+    reportLoadingProgress(ratio * PROGRESS_BEFORE_DECODING);
     if (ratio == 1 && !run.hasEnded())
         finishLoading();
 }
 
-void AssetsManager::reportProgress(double part) const
+void AssetsManager::reportLoadingProgress(double part) const
 {
     if (_loadRequests.empty() || _loadRequests.back().owner.hasEnded())
         return;
@@ -124,7 +124,7 @@ void AssetsManager::reportProgress(double part) const
 void AssetsManager::decodeBundle(const Asset& asset, std::string bytes)
 {
     _store.removeBytes(asset.name);
-    ClipBundle::load(*_loadingOwner, std::move(bytes),
+    ClipBundle::load(*_loadingCallbackOwner, std::move(bytes),
                      [this, asset](const Ref<ClipBundle>& bundle, const std::string& error) {
                          onBundleDecoded(asset, bundle, error);
                      });
@@ -147,13 +147,14 @@ void AssetsManager::finishLoading()
 {
     if (!_pendingAssets.empty() || _store.isLoading())
         return;
-    reportProgress(1);
+    reportLoadingProgress(1);
     const auto complete = [loads = std::exchange(_loadRequests, {})] {
         for (const LoadRequest& load : loads)
             if (load.onComplete && !load.owner.hasEnded())
                 load.onComplete();
     };
-    Timers::current().start(*_loadingOwner, COMPLETE_CALLBACK_DELAY_MS, 1, Call(*_loadingOwner, complete));
+    Timers::current().start(*_loadingCallbackOwner, COMPLETE_CALLBACK_DELAY_MS, 1,
+                            Call(*_loadingCallbackOwner, complete));
 }
 
 void AssetsManager::onAssetError(const AssetError& error)
@@ -168,7 +169,7 @@ void AssetsManager::onAssetError(const AssetError& error)
 
 void AssetsManager::purgeQueue()
 {
-    _loadingOwner = std::make_unique<Owner>();
+    _loadingCallbackOwner = std::make_unique<Owner>();
     _pendingAssets.clear();
     _loadRequests.clear();
     _store.purgeQueue();
@@ -178,7 +179,7 @@ void AssetsManager::removeAssets(const std::vector<std::string>& paths)
 {
     const std::vector<Asset> assets = processAssetsPaths(paths);
     for (const Asset& asset : assets) // otherwise, a removed asset that is still pending could not be loaded again
-        if (!isMissing(asset))
+        if (!needsLoading(asset))
             std::erase(_pendingAssets, asset);
     for (const Asset& asset : assets)
         if (isPicture(asset.extension))
@@ -208,8 +209,8 @@ bool AssetsManager::hasCashedFile(const std::string& path) const
     return _store.downloadCache().has(completePath(path, BASE_PATH, GRAPHICS_REV));
 }
 
-void AssetsManager::download(const Owner& owner, const std::vector<std::string>& paths,
-                             std::function<void(bool areAllHere)> onEnd)
+void AssetsManager::downloadToCache(const Owner& owner, const std::vector<std::string>& paths,
+                                    std::function<void(bool areAllHere)> onEnd)
 {
     std::vector<Asset> missing = processAssetsPaths(paths);
     std::erase_if(missing, [this](const Asset& asset) { return _store.downloadCache().hasRevision(asset.path); });
@@ -313,15 +314,15 @@ void AssetsManager::applyTexture(const Weak<Image>& frame, const Ref<Texture>& t
 
 void AssetsManager::addFBLogo(Container& container, Point size, Point position)
 {
-    addPicture(container, size, position, getFBLogoPath());
+    addRemotePicture(container, size, position, getFBLogoPath());
 }
 
 void AssetsManager::addAppleButton(Container& container, Point size, Point position)
 {
-    addPicture(container, size, position, getAppleButtonPath());
+    addRemotePicture(container, size, position, getAppleButtonPath());
 }
 
-void AssetsManager::addPicture(Container& container, Point size, Point position, const std::string& address)
+void AssetsManager::addRemotePicture(Container& container, Point size, Point position, const std::string& address)
 {
     const Ref<Image> image = container.addChild(make<Image>(Texture::ofColor(size.x, size.y, 0, 0)));
     image->setPosition(position);

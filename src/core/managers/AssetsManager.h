@@ -75,8 +75,8 @@ public:
     bool hasCashedFile(const std::string& path) const;
     /// Downloads files to the device for later, without delaying `loadAssets`. `onEnd` tells whether all of them are
     /// now on the device in the current revision.
-    void download(const Owner& owner, const std::vector<std::string>& paths,
-                  std::function<void(bool areAllHere)> onEnd);
+    void downloadToCache(const Owner& owner, const std::vector<std::string>& paths,
+                         std::function<void(bool areAllHere)> onEnd);
     /// Deletes downloaded files of earlier revisions.
     void removeOldDownloads() const { _store.downloadCache().removeOlderThan(GRAPHICS_REV); }
     AssetStore& rawAssetManager() { return _store; }
@@ -124,17 +124,17 @@ private:
     std::vector<PendingAsset> _pendingAssets;
     std::vector<LoadRequest> _loadRequests;
     /// Owns the callbacks of everything that is being loaded; `purgeQueue` replaces it, which cancels them.
-    std::unique_ptr<Owner> _loadingOwner = std::make_unique<Owner>();
+    std::unique_ptr<Owner> _loadingCallbackOwner = std::make_unique<Owner>();
     std::map<std::string, Ref<ClipBundle>, std::less<>> _clipBundles;
 
-    bool isMissing(const Asset& asset) const;
+    bool needsLoading(const Asset& asset) const;
     void onLoadingProgress(double ratio);
-    void reportProgress(double part) const;
+    void reportLoadingProgress(double part) const;
     void decodeBundle(const Asset& asset, std::string bytes);
     void onBundleDecoded(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error);
     void finishLoading();
     void onAssetError(const AssetError& error);
     void applyTexture(const Weak<Image>& frame, const Ref<Texture>& texture) const;
-    void addPicture(Container& container, Point size, Point position, const std::string& address);
+    void addRemotePicture(Container& container, Point size, Point position, const std::string& address);
     const Ref<ClipBundle>* findBundle(const std::string& animation, const std::string& bundle) const;
 };

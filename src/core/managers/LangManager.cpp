@@ -85,16 +85,16 @@ void LangManager::setLocale(const std::string& locale)
 {
     LayoutManager::USE_CHINESE = locale == "cn";
     _locale = locale;
-    updateCommonWords();
+    updateClickWordAndSeparator();
 }
 
 void LangManager::setTapWording(bool isMobile)
 {
     _isMobile = isMobile;
-    updateCommonWords();
+    updateClickWordAndSeparator();
 }
 
-void LangManager::updateCommonWords()
+void LangManager::updateClickWordAndSeparator()
 {
     const std::string separator = findText(_locale, "digit_separator");
     StringUtil::DIGIT_SEPARATOR = separator.empty() ? "," : separator;

@@ -64,5 +64,5 @@ private:
     std::string findText(const std::string& locale, std::string_view key) const;
     std::string insertArguments(std::string text, const std::vector<std::string>& arguments) const;
     /// Reads the words for "|c" and "|C" and the thousands separator from the current locale.
-    void updateCommonWords();
+    void updateClickWordAndSeparator();
 };

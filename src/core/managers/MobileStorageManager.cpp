@@ -22,14 +22,14 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
     Files::current().writableFolder.removeTemporaryFiles();
     std::string error;
     _data = readObject(_playersStorageName, error);
-    upgradeData();
+    upgradeDataFormat();
     error.clear();
     _gameData = readObject(_gameDataStorageName, error);
     if (!error.empty())
         LogUtil::log("Cannot read game data from file: " + error);
 }
 
-bool MobileStorageManager::writeData()
+bool MobileStorageManager::writePlayerData()
 {
     constexpr size_t EXTRA_BUFFER_BYTES = 10'000; // avoids a second allocation if the data has grown
     const std::string bytes = Amf3::write(_data, _lastWrittenSize + EXTRA_BUFFER_BYTES);

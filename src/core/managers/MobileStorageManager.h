@@ -10,7 +10,7 @@ public:
     ~MobileStorageManager() override { flushNow(); }
 
 protected:
-    bool writeData() override;
+    bool writePlayerData() override;
     void writeGameData() override;
 
 private:

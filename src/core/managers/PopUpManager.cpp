@@ -83,9 +83,9 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         if (own->isDisposed()) // the panel was disposed directly, not by `removePanel`
             unregisterPanel(*own);
     });
-    if (panel->lockBackground && _backgroundHolders.empty() &&
+    if (panel->lockBackground && _backgroundUsers.empty() &&
         _backgroundDarkness > 0) { // stops the background from fading out
-        _backgroundHolders.push_back(own);
+        _backgroundUsers.push_back(own);
         setBackgroundScreenAlpha(_backgroundDarkness);
     }
     _isLandscape = AlignUtil::isLandscape();
@@ -105,7 +105,7 @@ void PopUpManager::unregisterPanel(Panel& panel)
 {
     std::erase(_panels, &panel);
     std::erase(_visiblePanels, &panel);
-    releaseBackground(&panel);
+    removeBackgroundUser(&panel);
 }
 
 void PopUpManager::onPanelCloseRequest(const PanelEvent& event)
@@ -124,9 +124,9 @@ void PopUpManager::openPanel(Panel& panel)
     if (std::exchange(panel._isClosing, false))
         registerPanel(panel);
     if (panel.lockBackground) {
-        std::erase(_backgroundHolders, &panel); // `holdBackground` adds the panel again
+        std::erase(_backgroundUsers, &panel); // `addBackgroundUser` adds the panel again
         panel.parent()->moveToTop(panel);
-        holdBackground(&panel);
+        addBackgroundUser(&panel);
     }
     panel.setScale(1);
     panel.setAlpha(1);
@@ -214,7 +214,7 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     if (remove)
         std::erase(_panels, kept);
     Touches::current().releaseTouches(*panel);
-    releaseBackground(panel);
+    removeBackgroundUser(panel);
     const PanelTransition& transition = panel->transition;
     const auto end = [this, panel, remove] { onPanelClosed(*panel, remove); };
     if (!panel->isVisible() || (!transition.open && !transition.close)) {
@@ -300,39 +300,38 @@ void PopUpManager::onResize()
 
 void PopUpManager::addBackgroundScreen(double alpha)
 {
-    holdBackground(nullptr);
+    addBackgroundUser(nullptr);
     if (alpha != -1)
         setBackgroundScreenAlpha(alpha);
 }
 
 void PopUpManager::removeBackgroundScreen()
 {
-    if (std::ranges::find(_backgroundHolders, nullptr) != _backgroundHolders.end())
-        releaseBackground(nullptr);
-    else if (!_backgroundHolders.empty())
-        releaseBackground(_backgroundHolders.back());
+    if (std::ranges::find(_backgroundUsers, nullptr) != _backgroundUsers.end())
+        removeBackgroundUser(nullptr);
+    else if (!_backgroundUsers.empty())
+        removeBackgroundUser(_backgroundUsers.back());
 }
 
 void PopUpManager::removeBackgroundScreenForced()
 {
-    _backgroundHolders.clear();
+    _backgroundUsers.clear();
     fadeOutBackground();
 }
 
 void PopUpManager::restartBackgroundFadeOut()
 {
-    if (_backgroundHolders.empty() && _backgroundDarkness > 0 &&
-        std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
+    if (_backgroundUsers.empty() && _backgroundDarkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
         fadeOutBackground();
 }
 
 void PopUpManager::showBackgroundForNextPanel(const Panel& leaving)
 {
-    if (!leaving.isDisposed() && std::ranges::find(_backgroundHolders, &leaving) == _backgroundHolders.end())
-        holdBackground(&leaving);
+    if (!leaving.isDisposed() && std::ranges::find(_backgroundUsers, &leaving) == _backgroundUsers.end())
+        addBackgroundUser(&leaving);
 }
 
-void PopUpManager::holdBackground(const DisplayObject* holder)
+void PopUpManager::addBackgroundUser(const DisplayObject* holder)
 {
     if (!_background) {
         _background = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
@@ -341,23 +340,23 @@ void PopUpManager::holdBackground(const DisplayObject* holder)
         updateBackgroundAlpha();
     }
     resizeBackgroundScreen();
-    _backgroundHolders.push_back(holder);
+    _backgroundUsers.push_back(holder);
     if (!_background->parent())
         _layers.addChild(_background, _panelLayerNo);
     if (holder)
         moveBackgroundBelowTopPanel();
     else
-        moveBackground(displayRoot().childCount() - 1);
+        moveBackgroundToIndex(displayRoot().childCount() - 1);
     setBackgroundScreenAlpha(BACKGROUND_SCREEN_ALPHA);
 }
 
-void PopUpManager::releaseBackground(const DisplayObject* holder)
+void PopUpManager::removeBackgroundUser(const DisplayObject* holder)
 {
-    const auto last = std::ranges::find(_backgroundHolders.rbegin(), _backgroundHolders.rend(), holder);
-    if (last == _backgroundHolders.rend())
+    const auto last = std::ranges::find(_backgroundUsers.rbegin(), _backgroundUsers.rend(), holder);
+    if (last == _backgroundUsers.rend())
         return;
-    _backgroundHolders.erase(std::next(last).base());
-    if (_backgroundHolders.empty())
+    _backgroundUsers.erase(std::next(last).base());
+    if (_backgroundUsers.empty())
         fadeOutBackground();
     else
         moveBackgroundBelowTopPanel();
@@ -371,7 +370,7 @@ void PopUpManager::fadeOutBackground()
     tween(_backgroundDarkness, BACKGROUND_FADE_OUT_TIME, 0, Ease::cubicIn)
         .atStep(&PopUpManager::updateBackgroundAlpha)
         .then([this] {
-            if (_backgroundHolders.empty())
+            if (_backgroundUsers.empty())
                 _background->removeFromParent();
         });
 }
@@ -382,19 +381,19 @@ void PopUpManager::moveBackgroundBelowTopPanel()
 {
     const Container& layer = displayRoot();
     const auto liesAbove = [&layer](const DisplayObject* holder) { return holder && holder->parent() != &layer; };
-    if (std::ranges::any_of(_backgroundHolders, liesAbove))
-        return moveBackground(layer.childCount() - 1);
+    if (std::ranges::any_of(_backgroundUsers, liesAbove))
+        return moveBackgroundToIndex(layer.childCount() - 1);
     for (size_t i = layer.childCount(); i-- > 0;) {
-        if (std::ranges::find(_backgroundHolders, layer.childAt(i)) == _backgroundHolders.end())
+        if (std::ranges::find(_backgroundUsers, layer.childAt(i)) == _backgroundUsers.end())
             continue;
         layer.childAt(i)->ignoreEarlierPresses();
-        return moveBackground(*layer.indexOf(*_background) < i ? i - 1 : i);
+        return moveBackgroundToIndex(*layer.indexOf(*_background) < i ? i - 1 : i);
     }
 }
 
 /// Moves the background to another depth. What it covers now gets dark slowly, what it doesn't cover any more gets
 /// bright slowly, and everything else stays as dark as it was.
-void PopUpManager::moveBackground(size_t place)
+void PopUpManager::moveBackgroundToIndex(size_t place)
 {
     Container& layer = displayRoot();
     const size_t former = *layer.indexOf(*_background);

@@ -29,7 +29,7 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     _currentScreen = getScreen(event.screenName);
     _isChanging = _currentScreen != nullptr;
     cancelLater(&ScreensManager::loadScreen);
-    _loadingOwner.reset();
+    _loadingCallbackOwner.reset();
     if (!_currentScreen)
         return LogUtil::log("Error: Unknown screen!");
     _currentScreenName = event.screenName;
@@ -53,11 +53,11 @@ void ScreensManager::hideScreen(const std::string& name)
 
 void ScreensManager::loadScreen()
 {
-    _loadingOwner = std::make_unique<Owner>();
+    _loadingCallbackOwner = std::make_unique<Owner>();
     // the required assets may have changed since the last try
     _requiredAssets = _currentScreen->getRequiredAssets(_currentInitObject);
     _assets.loadAssets(
-        *_loadingOwner, _requiredAssets, [this] { showScreen(); }, {},
+        *_loadingCallbackOwner, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });
 }
 
@@ -77,9 +77,9 @@ void ScreensManager::showScreen()
 /// Reports the error with a callback that tries again. The callback does nothing if the screen is being loaded by then.
 void ScreensManager::onLoadingError(const AssetError& error)
 {
-    _loadingOwner.reset();
+    _loadingCallbackOwner.reset();
     const auto tryAgain = [this] {
-        if (_currentScreen && !_loadingOwner && !isCallScheduled(&ScreensManager::loadScreen))
+        if (_currentScreen && !_loadingCallbackOwner && !isCallScheduled(&ScreensManager::loadScreen))
             loadScreen();
     };
     _dispatcher.send(ScreenEvent::NETWORK_ASSETS_ERROR,

@@ -44,7 +44,7 @@ public:
     bool isChanging() const { return _isChanging; }
     /// The current screen if it is of this class, otherwise null.
     template <class S>
-    static S* currentAs()
+    static S* currentScreenAs()
     {
         return exists() ? dynamic_cast<S*>(current()._currentScreen) : nullptr;
     }
@@ -62,7 +62,8 @@ private:
     bool _isChanging = false;
     InitObject _currentInitObject;
     std::vector<std::string> _requiredAssets;
-    std::unique_ptr<Owner> _loadingOwner; // owns the callbacks of the loading; deleted when another screen is requested
+    std::unique_ptr<Owner>
+        _loadingCallbackOwner; // owns the callbacks of the loading; deleted when another screen is requested
 
     void changeScreen(const ScreenEvent& event);
     void hideScreen(const std::string& name);

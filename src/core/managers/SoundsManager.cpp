@@ -134,7 +134,7 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
     }
     GameSound& sound = found->second;
     if ((sound.synchronized && sound.channel) ||
-        Clock::current().seconds() < sound.startTime + MIN_SOUND_RESTART_INTERVAL)
+        Clock::current().seconds() < sound.lastStartTime + MIN_SOUND_RESTART_INTERVAL)
         return sound.channel;
     if (sound.muted)
         return nullptr;
@@ -155,7 +155,7 @@ Ref<SoundChannel> SoundsManager::startChannel(const std::string& id, GameSound& 
     }
     sound.channel = channel;
     sound.fading = 0;
-    sound.startTime = Clock::current().seconds();
+    sound.lastStartTime = Clock::current().seconds();
     if (onPlay)
         onPlay(id, *channel);
     channel->addListener<SoundChannel::Event>(
@@ -164,11 +164,11 @@ Ref<SoundChannel> SoundsManager::startChannel(const std::string& id, GameSound& 
                 stopOrRepeat(id, ended->second);
         });
     if (sound.end != -1)
-        startTimer();
+        startChannelTimer();
     return channel;
 }
 
-void SoundsManager::startTimer()
+void SoundsManager::startChannelTimer()
 {
     if (!_timer.isRunning())
         _timer = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::updateChannels);
@@ -227,7 +227,7 @@ void SoundsManager::stopSound(const std::string& id)
 {
     for (const std::string& each : resolveSoundIds(id)) {
         stop(_sounds[each]);
-        _sounds[each].startTime = NEVER;
+        _sounds[each].lastStartTime = NEVER_STARTED;
     }
 }
 
@@ -240,7 +240,7 @@ double SoundsManager::pauseSound(const std::string& id)
     sound.channel->stop();
     sound.channel = nullptr;
     sound.position = position;
-    sound.startTime = NEVER;
+    sound.lastStartTime = NEVER_STARTED;
     return position;
 }
 
@@ -265,7 +265,7 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
         if (sound.channel->volume() == 0)
             stop(sound); // a muted sound is stopped immediately; otherwise it could be heard again when it is unmuted
     }
-    startTimer();
+    startChannelTimer();
 }
 
 void SoundsManager::fadeInSound(const std::string& id, double duration)
@@ -273,7 +273,7 @@ void SoundsManager::fadeInSound(const std::string& id, double duration)
     for (const std::string& each : resolveSoundIds(id))
         if (GameSound& sound = _sounds[each]; sound.channel && !sound.muted)
             sound.fading = -sound.volume * TIMER_STEP / duration;
-    startTimer();
+    startChannelTimer();
 }
 
 void SoundsManager::stopAllSounds()

@@ -87,7 +87,7 @@ public:
     std::function<void(const std::string& id, const SoundChannel& channel)> onPlay;
 
 private:
-    static constexpr double NEVER = -1; // for `startTime`: the sound may be started again immediately
+    static constexpr double NEVER_STARTED = -1; // for `lastStartTime`: the sound may be started again immediately
     struct GameSound {
         Ref<Sound> sound;
         Ref<SoundChannel> channel;
@@ -98,9 +98,9 @@ private:
         double end = -1;
         double position = 0; // where the sound was paused, in milliseconds
         bool synchronized = false;
-        double fading = 0;        // by how much the volume falls in each `TIMER_STEP`; negative if it rises
-        double startTime = NEVER; // in seconds; the sound can't be started again directly after this
-        DelayedCall delayedStop;  // stops the sound some seconds after a call of `stopAllMusicExcept`
+        double fading = 0;                    // by how much the volume falls in each `TIMER_STEP`; negative if it rises
+        double lastStartTime = NEVER_STARTED; // in seconds; the sound can't be started again directly after this
+        DelayedCall delayedStop;              // stops the sound some seconds after a call of `stopAllMusicExcept`
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;
@@ -114,5 +114,5 @@ private:
     void updateChannels();
     void stop(GameSound& sound);
     void stopOrRepeat(const std::string& id, GameSound& sound);
-    void startTimer();
+    void startChannelTimer();
 };

@@ -24,7 +24,7 @@ std::string formatChestsLine(std::string_view level, const Value& names)
 }
 
 /// Returns a level's line of `CHESTS_FIELD`, with its line break, or "" if there is none.
-std::string_view findLevelLine(std::string_view lines, int level)
+std::string_view findChestsLine(std::string_view lines, int level)
 {
     const std::string begin = std::to_string(level) + ":";
     size_t place = lines.starts_with(begin) ? 0 : lines.find('\n' + begin);
@@ -45,7 +45,7 @@ void StorageManager::flushData()
 void StorageManager::flushNow()
 {
     constexpr auto WRITE_RETRY_DELAY = 3s;
-    if (!std::exchange(_isWritePending, false) || writeData())
+    if (!std::exchange(_isWritePending, false) || writePlayerData())
         return;
     timer(WRITE_RETRY_DELAY, &StorageManager::flushData);
     send(Event::WRITE_FAILED);
@@ -60,7 +60,7 @@ Value StorageManager::getOrCreate(const Value& record, std::string_view key, con
 
 /// Before version 1, all players of a device shared some fields, which are now in each player's record. Before version
 /// 2, the chests of each level were a list, which took long to write.
-void StorageManager::upgradeData()
+void StorageManager::upgradeDataFormat()
 {
     if (_data["version"].integer() < 1)
         for (const char* key : {CHESTS_FIELD, "customData", "featuresProfile"})
@@ -117,7 +117,7 @@ void StorageManager::setActiveUser(const std::string& userId, const Value& answe
 Value StorageManager::getOpenedChests(int level)
 {
     const Value lines = getUserData()[CHESTS_FIELD], names = Value::list({0, 0, 0});
-    std::string_view left = findLevelLine(lines.view(), level);
+    std::string_view left = findChestsLine(lines.view(), level);
     left.remove_prefix(std::min(left.size(), left.find(':') + 1));
     for (size_t place = 0; place < names.size() && !left.empty(); ++place) {
         const std::string_view name = left.substr(0, left.find_first_of(",\n"));
@@ -132,7 +132,7 @@ void StorageManager::setOpenedChests(int level, const Value& chests)
 {
     const Value record = getUserData();
     std::string lines = record[CHESTS_FIELD].text();
-    if (const std::string_view old = findLevelLine(lines, level); !old.empty())
+    if (const std::string_view old = findChestsLine(lines, level); !old.empty())
         lines.erase(static_cast<size_t>(old.data() - lines.data()), old.size());
     record.set(CHESTS_FIELD, lines + formatChestsLine(std::to_string(level), chests));
     flushData();

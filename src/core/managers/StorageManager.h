@@ -27,7 +27,7 @@ public:
     };
 
     /// The version of the stored data's format; the oldest format has no version. When you change the format,
-    /// `upgradeData` has to convert all earlier ones, since players don't install every version of the game.
+    /// `upgradeDataFormat` has to convert all earlier ones, since players don't install every version of the game.
     static constexpr int VERSION = 2;
 
     /// The id of a player before the server has given him one.
@@ -90,13 +90,13 @@ public:
 
 protected:
     /// Converts the data of earlier versions to the current format.
-    void upgradeData();
+    void upgradeDataFormat();
 
     Value _data = Value::record();
     Value _gameData = Value::record();
 
     /// Returns false if writing has failed.
-    virtual bool writeData() { return true; }
+    virtual bool writePlayerData() { return true; }
     virtual void writeGameData() {}
 
 private:

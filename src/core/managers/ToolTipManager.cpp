@@ -13,7 +13,7 @@
 namespace {
 
 constexpr double PRESS_TO_TOOLTIP_DELAY = 0.15; // seconds before the tooltip's own delay begins
-constexpr double TOOLTIP_RESET_DELAY = 0.01;    // seconds for which buttons ignore that the finger was lifted
+constexpr double TAP_UNBLOCK_DELAY = 0.01;      // seconds for which buttons ignore that the finger was lifted
 constexpr double TOOLTIP_TIME_AFTER_TAP = 2.5;  // in seconds
 
 bool isDisabledButton(const DisplayObject& target)
@@ -129,11 +129,11 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
         const auto isNear = [](const auto& each) { return each->pendingShow.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
             tip.pendingShow = tip.later(PRESS_TO_TOOLTIP_DELAY + tip.options.showDelay,
-                                        [this, &tip, finger = touch->id] { showForFinger(tip, finger); });
+                                        [this, &tip, finger = touch->id] { showWhilePressed(tip, finger); });
         return;
     }
     if (tip.tooltip->parent())
-        resetTooltipStartedLater();
+        unblockTapsLater();
     const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.pendingHide.isPending();
     const bool isTap = isInside && tip.pressPosition &&
                        (touch->position - *tip.pressPosition).length() <= TouchSheet::MIN_MOVE_DISTANCE;
@@ -187,7 +187,7 @@ void ToolTipManager::positionAt(Tip& tip, Point place) const
     checkScreenBorders(*tip.tooltip);
 }
 
-void ToolTipManager::showForFinger(Tip& tip, int finger)
+void ToolTipManager::showWhilePressed(Tip& tip, int finger)
 {
     const auto& touches = Touches::current().touches();
     const auto touch = std::ranges::find(touches, finger, &Touch::id);
@@ -208,12 +208,12 @@ void ToolTipManager::onStageTouch(const TouchEvent& event)
 {
     const auto touch = std::ranges::find(event.touches, _touchId, &Touch::id);
     if (touch == event.touches.end() || touch->phase == Touch::Phase::ENDED)
-        resetTooltipStartedLater();
+        unblockTapsLater();
 }
 
-void ToolTipManager::resetTooltipStartedLater()
+void ToolTipManager::unblockTapsLater()
 {
-    later(TOOLTIP_RESET_DELAY, [this] {
+    later(TAP_UNBLOCK_DELAY, [this] {
         _isTooltipStarted = false;
         if (Stage* stage = topLayer().stage())
             unlisten(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);

@@ -53,11 +53,11 @@ private:
     Container& tooltipParent(const Tip& tip) const;
     Tip* findTip(const DisplayObject& target) const;
     void onTouch(Tip& tip, const TouchEvent& event);
-    void showForFinger(Tip& tip, int finger);
+    void showWhilePressed(Tip& tip, int finger);
     void showAfterTap(Tip& tip, Point place);
     void fadeIn(Tip& tip);
     void positionAt(Tip& tip, Point place) const;
     void fadeOut(Tip& tip);
     void onStageTouch(const TouchEvent& event);
-    void resetTooltipStartedLater();
+    void unblockTapsLater();
 };

@@ -22,13 +22,13 @@ public:
     {
         Countdown countdown(value.isRecord() ? 0 : value.integer());
         if (value.isRecord())
-            countdown._endTime = value[END].integer();
+            countdown._endTime = value[END_TIME_KEY].integer();
         return countdown;
     }
-    Value write() const { return Value::record({{END, _endTime}}); }
+    Value write() const { return Value::record({{END_TIME_KEY, _endTime}}); }
 
 private:
-    static constexpr const char* END = "end";
+    static constexpr const char* END_TIME_KEY = "end";
 
     int64_t _endTime = 0;
 };

@@ -18,7 +18,8 @@ RepeatedRequests::RepeatedRequests(ServiceCaller& caller, EventSender& dispatche
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &RepeatedRequests::retryNow);
 }
 
-void RepeatedRequests::ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
+void RepeatedRequests::addRequest(const Owner& owner, const std::string& endpoint, const Value& params,
+                                  OnAnswer onAnswer)
 {
     auto question = std::make_unique<Request>();
     question->requester = owner.lifetime();
@@ -70,5 +71,6 @@ void RepeatedRequests::send(Request& question)
         if (!ended->requester.hasEnded())
             ended->onAnswer(answer.isRefused() ? Value(false) : answer.value);
     };
-    _serviceCaller.ask(question, StorageManager::current().activeUser(), question.endpoint, question.params, onEnd);
+    _serviceCaller.callAPIForPlayer(question, StorageManager::current().activeUser(), question.endpoint,
+                                    question.params, onEnd);
 }

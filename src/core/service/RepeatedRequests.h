@@ -21,7 +21,7 @@ public:
     RepeatedRequests(ServiceCaller& caller, EventSender& dispatcher);
 
     /// Adds a request. It replaces an equal one of the same owner.
-    void ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
+    void addRequest(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
     /// Drops all open requests when another player signs in: the new player's record contains the answers.
     void clear() { _requests.clear(); }
 

@@ -120,17 +120,17 @@ ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDi
 void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer,
                             OnError onError)
 {
-    ask(owner, _storage.activeUser(), endpoint, params,
-        [onAnswer = std::move(onAnswer), onError = std::move(onError)](const Answer& answer) {
-            if (answer.isSuccess() && onAnswer)
-                onAnswer(answer.value);
-            else if (!answer.isSuccess() && onError)
-                onError();
-        });
+    callAPIForPlayer(owner, _storage.activeUser(), endpoint, params,
+                     [onAnswer = std::move(onAnswer), onError = std::move(onError)](const Answer& answer) {
+                         if (answer.isSuccess() && onAnswer)
+                             onAnswer(answer.value);
+                         else if (!answer.isSuccess() && onError)
+                             onError();
+                     });
 }
 
-void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
-                        std::function<void(const Answer&)> onEnd)
+void ServiceCaller::callAPIForPlayer(const Owner& owner, const std::string& userId, const std::string& endpoint,
+                                     const Value& params, std::function<void(const Answer&)> onEnd)
 {
     ++_serverActivityCount;
     std::erase_if(_openRequests, [](const auto& each) { return each.second.owner.hasEnded(); });
@@ -146,7 +146,7 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
          });
 }
 
-bool ServiceCaller::hasOtherRequests(const Owner& owner) const
+bool ServiceCaller::hasRequestsOfOtherOwners(const Owner& owner) const
 {
     return std::ranges::any_of(_openRequests, [&owner](const auto& each) {
         const Lifetime& life = each.second.owner;
@@ -410,7 +410,7 @@ void ServiceCaller::deletePlayerData(const std::string& user)
 void ServiceCaller::executePostCalls()
 {
     switchToActivePlayersQueue();
-    if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSendBatch())
+    if (_state == State::IN_FLIGHT || _state == State::WAITING_FOR_RETRY || !canSendBatch())
         return;
     _failedBatchCount = 0;
     sendBatch();
@@ -577,7 +577,7 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
         const size_t last = RETRY_DELAYS->size() - 1;
         const int delay =
             RETRY_NO == -1 ? INTERNET_CONNECTION_TIMEOUT : RETRY_DELAYS->at(std::min(size_t(failures), last));
-        _state = State::WAITING;
+        _state = State::WAITING_FOR_RETRY;
         _retryTimer = timer(std::chrono::seconds(delay), &ServiceCaller::sendNextBatch);
     } else {
         _state = State::FAILED;

@@ -17,9 +17,9 @@
 class StorageManager;
 
 /// Sends requests to the game server. If the game needs an answer, the request is sent immediately, either once
-/// (`callAPI`) or again until there is an answer (`askUntilAnswered`). Changes that the game only reports (`postAPI`)
-/// wait in the call queue, which is stored on the device until the server has accepted them. So no change is lost
-/// without a network, at a restart or when another player signs in.
+/// (`callAPI`) or again until there is an answer (`callAPIUntilAnswered`). Changes that the game only reports
+/// (`postAPI`) wait in the call queue, which is stored on the device until the server has accepted them. So no change
+/// is lost without a network, at a restart or when another player signs in.
 ///
 /// Queued calls are sent in batches. Each call is stored together with the id of its batch. A batch that has to be sent
 /// again, because the answer was lost or the game was killed, has the same id, so that the server doesn't count it
@@ -72,9 +72,9 @@ public:
                  OnError onError = {});
     /// Sends a request again and again until the server answers. `onAnswer` gets `false` if the server refuses, and is
     /// not called if another player signs in before.
-    void askUntilAnswered(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
+    void callAPIUntilAnswered(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
     {
-        _repeatedRequests.ask(owner, endpoint, params, std::move(onAnswer));
+        _repeatedRequests.addRequest(owner, endpoint, params, std::move(onAnswer));
     }
 
     struct Answer {
@@ -92,8 +92,8 @@ public:
         bool isTooLarge() const { return status == 413; }
     };
     /// Sends a request for any player, not only the active one. `onEnd` is also called after an error.
-    void ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
-             std::function<void(const Answer&)> onEnd);
+    void callAPIForPlayer(const Owner& owner, const std::string& userId, const std::string& endpoint,
+                          const Value& params, std::function<void(const Answer&)> onEnd);
 
     /// The player's secret, or "" if there is none.
     std::string secretOf(const std::string& userId) const;
@@ -116,7 +116,7 @@ public:
     int serverActivityCount() const { return _serverActivityCount; }
     /// Whether another owner is waiting for an answer. The server may already have changed the player's record for that
     /// request, while the game has not.
-    bool hasOtherRequests(const Owner& owner) const;
+    bool hasRequestsOfOtherOwners(const Owner& owner) const;
 
     /// Stops or continues sending queued calls. They have to wait while the player signs in.
     void setQueuePaused(bool isHeld);
@@ -133,7 +133,7 @@ public:
               OnError onError = {});
 
 private:
-    enum class State { IDLE, IN_FLIGHT, WAITING, FAILED };
+    enum class State { IDLE, IN_FLIGHT, WAITING_FOR_RETRY, FAILED };
     struct OpenRequest {
         Lifetime owner;
         std::string player; // the active player who sent the request; "" if it was sent for another player

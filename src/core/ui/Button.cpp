@@ -195,7 +195,7 @@ void Button::refreshLabel()
     _labelField->setText(_label);
 }
 
-Button::State Button::restingState() const
+Button::State Button::stateWithoutTouch() const
 {
     return _isSelected ? (_isEnabled ? SELECTED_UP_STATE : SELECTED_DISABLED_STATE)
                        : (_isEnabled ? UP_STATE : DISABLED_STATE);
@@ -204,7 +204,7 @@ Button::State Button::restingState() const
 void Button::setEnabled(bool isEnabled)
 {
     if (std::exchange(_isEnabled, isEnabled) != isEnabled)
-        changeState(restingState());
+        changeState(stateWithoutTouch());
 }
 
 void Button::setSelected(bool isSelected)
@@ -224,7 +224,7 @@ void Button::onTouch(const TouchEvent& event)
         return;
     const std::vector<const Touch*> touches = event.findTouches(*this);
     if (touches.empty())
-        changeState(restingState());
+        changeState(stateWithoutTouch());
     for (const Touch* touch : touches)
         handleTouch(*touch);
 }
@@ -285,7 +285,7 @@ void Button::drag(const Touch& touch)
     const double margin = MAX_DRAG_DIST;
     if (touch.position.x < area.x - margin || touch.position.x > area.right() + margin ||
         touch.position.y < area.y - margin || touch.position.y > area.bottom() + margin)
-        changeState(restingState());
+        changeState(stateWithoutTouch());
 }
 
 void Button::release()
@@ -293,7 +293,7 @@ void Button::release()
     if (_state != DOWN_STATE && _state != SELECTED_DOWN_STATE)
         return;
     if (!canTrigger())
-        return changeState(restingState());
+        return changeState(stateWithoutTouch());
     _lastTriggerTime = Clock::current().seconds();
     if (isToggle)
         setSelected(!_isSelected);

@@ -150,7 +150,7 @@ private:
     bool _isEnabled = true;
     bool _isSelected = false;
 
-    State restingState() const;
+    State stateWithoutTouch() const;
     void showSkin(State state);
     void applyEffect(State state);
     void refreshLabel();

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double EXTRA_TEXT_WIDTH = 3, EXTRA_PLATE_WIDTH = 5;
+constexpr double EXTRA_TEXT_WIDTH = 3, EXTRA_BACKGROUND_WIDTH = 5;
 
 TextStyle defaultStyle()
 {
@@ -52,7 +52,7 @@ void ToolTip::update()
 
     const double padding = _appearance.padding == 0 ? DEFAULT_PADDING : _appearance.padding;
     const Point size{_txtTip->width() + EXTRA_TEXT_WIDTH, _txtTip->height()};
-    _txtTip->setPosition(padding + EXTRA_PLATE_WIDTH / 2, padding);
-    _background->setWidth(size.x + 2 * padding + EXTRA_PLATE_WIDTH);
+    _txtTip->setPosition(padding + EXTRA_BACKGROUND_WIDTH / 2, padding);
+    _background->setWidth(size.x + 2 * padding + EXTRA_BACKGROUND_WIDTH);
     _background->setHeight(size.y + 2 * padding);
 }

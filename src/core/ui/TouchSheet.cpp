@@ -72,7 +72,7 @@ DisplayObject* TouchSheet::hitTest(Point local)
     return hit || !isWaiting || !_viewport.contains(local) ? hit : this;
 }
 
-Point TouchSheet::topLeft() const
+Point TouchSheet::contentsTopLeft() const
 {
     return {_contents->x() - _contents->pivotX() * _contents->scaleX(),
             _contents->y() - _contents->pivotY() * _contents->scaleY()};
@@ -100,7 +100,7 @@ double TouchSheet::minZoom() const
 }
 
 /// Limits a zoom to 1 + `zoomTolerance`. But the content is always large enough to cover the stage and the viewport.
-double TouchSheet::allowedZoom(double zoom) const
+double TouchSheet::clampedZoom(double zoom) const
 {
     const Rect own = _contents->localBounds();
     if (own.isEmpty())
@@ -116,25 +116,25 @@ double TouchSheet::allowedZoom(double zoom) const
 
 void TouchSheet::clampZoom()
 {
-    _contents->setScale(allowedZoom(_contents->scaleX()));
+    _contents->setScale(clampedZoom(_contents->scaleX()));
     SCALE = _contents->scaleX();
 }
 
 double TouchSheet::allowedDefaultZoom() const
 {
-    return lockZoom ? std::max(defaultZoom, minZoom()) : allowedZoom(defaultZoom);
+    return lockZoom ? std::max(defaultZoom, minZoom()) : clampedZoom(defaultZoom);
 }
 
-void TouchSheet::setTopLeft(Point corner)
+void TouchSheet::setContentsTopLeft(Point corner)
 {
     _contents->setPosition(corner.x + _contents->pivotX() * _contents->scaleX(),
                            corner.y + _contents->pivotY() * _contents->scaleY());
 }
 
-void TouchSheet::coverViewport()
+void TouchSheet::clampPosition()
 {
     const Rect clamped = clampBounds(_contents->bounds(), scrollerTolerance);
-    setTopLeft({clamped.x, clamped.y});
+    setContentsTopLeft({clamped.x, clamped.y});
 }
 
 void TouchSheet::onContentsChanged(Point position)
@@ -173,7 +173,7 @@ void TouchSheet::press(const Touch& touch)
         return;
     if (isMoving()) {
         Tweens::current().stop(*_contents);
-        coverViewport();
+        clampPosition();
     }
     _pinch.reset();
     startDrag(touch);
@@ -200,7 +200,7 @@ void TouchSheet::startDrag(const Touch& touch)
     _pressPosition = touch.positionIn(*this);
     _dragOrigin.reset();
     _isDragging = false;
-    _topLeftAtPress = topLeft();
+    _contentsTopLeftAtPress = contentsTopLeft();
 }
 
 /// Scrolls the content. The drag only starts after a certain distance, and the content moves from there on, so that it
@@ -222,10 +222,10 @@ void TouchSheet::drag(const Touch& touch)
         _isDragging = true;
         Touches::current().claimTouch(touch.id, *this);
     }
-    _focusedPos.reset();
-    const Point wanted = roundDown(_topLeftAtPress + place - *_dragOrigin);
+    _posSetByGame.reset();
+    const Point wanted = roundDown(_contentsTopLeftAtPress + place - *_dragOrigin);
     const Rect clamped = clampBounds({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
-    setTopLeft({clamped.x, clamped.y});
+    setContentsTopLeft({clamped.x, clamped.y});
     _contents->setPosition(roundDown(_contents->position()));
     onContentsChanged({});
 }
@@ -249,7 +249,7 @@ void TouchSheet::release(const Touch& touch)
         moveContents(target, THROW_INERTIA_DELAY);
     else if (std::abs(distance.x) > MIN_JUMP_DISTANCE || std::abs(distance.y) > MIN_JUMP_DISTANCE)
         _contents->setPosition(roundDown(target));
-    restartEndCall(_dragEndCall, dragEnd);
+    scheduleEndCallback(_dragEndCall, dragEnd);
 }
 
 /// Stops the animation and the drag before the game moves the content itself.
@@ -304,7 +304,7 @@ void TouchSheet::onWheel(const WheelEvent& event)
     if (!enabled || !stage() || !_contents || lockZoom || isMoving())
         return;
     const DisplayObject* under = stage()->hitTest(event.position);
-    if (!under || !under->isInside(*this))
+    if (!under || !under->isDescendantOf(*this))
         return;
     _pressPosition.reset();
     onZoom(event.delta < 0 ? -0.03 : 0.03, fromGlobal(event.position));
@@ -320,7 +320,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
         return;
     Tweens::current().stop(*_contents);
     _isDragging = false; // otherwise the content would scroll on after the finger is lifted
-    _focusedPos.reset();
+    _posSetByGame.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = roundDown(_contents->matrix().inverse() * about);
     _contents->setPivot(pivot.x, pivot.y);
@@ -328,13 +328,13 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     const double oldScale = _contents->scaleX();
     _contents->setScale(oldScale * (1 + direction));
     clampZoom();
-    coverViewport();
+    clampPosition();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
         _moveTween =
             tweenFrom(*_contents, ZOOM_DURATION, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
     onContentsChanged(about);
-    restartEndCall(_zoomEndCall, zoomEnd);
+    scheduleEndCallback(_zoomEndCall, zoomEnd);
 }
 
 void TouchSheet::scroll(Point delta, bool tweened)
@@ -342,7 +342,7 @@ void TouchSheet::scroll(Point delta, bool tweened)
     if (!enabled || !_contents)
         return;
     stopMoving();
-    _focusedPos.reset();
+    _posSetByGame.reset();
     Rect bounds = _contents->bounds();
     bounds.x += delta.x;
     bounds.y += delta.y;
@@ -360,7 +360,7 @@ void TouchSheet::zoomOutAndReset()
     if (!_contents)
         return;
     stopMoving();
-    _focusedPos.reset();
+    _posSetByGame.reset();
     _contents->setPivot(0, 0);
     _contents->setScale(minZoom());
     _contents->setPosition(0, 0);
@@ -372,12 +372,12 @@ void TouchSheet::showAll(Point pos)
     if (!_contents)
         return;
     stopMoving();
-    _focusedPos.reset();
+    _posSetByGame.reset();
     _contents->setPivot(0, 0);
     _contents->setScale(minZoom());
     clampZoom();
     _contents->setPosition(0, 0);
-    coverViewport();
+    clampPosition();
     onContentsChanged(pos);
 }
 
@@ -401,8 +401,8 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
 
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
-    return _focusedPos
-               ? *_focusedPos
+    return _posSetByGame
+               ? *_posSetByGame
                : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX() / defaultZoom, true};
 }
 
@@ -415,9 +415,9 @@ void TouchSheet::restoreByPos(const MapPos& pos)
     _contents->setScale(lockZoom ? std::max(zoom, minZoom()) : zoom);
     if (!lockZoom)
         clampZoom();
-    _focusedPos = {pos.center, _contents->scaleX() / defaultZoom, pos.isSetByPlayer};
+    _posSetByGame = {pos.center, _contents->scaleX() / defaultZoom, pos.isSetByPlayer};
     _position = pos.center;
-    coverViewport();
+    clampPosition();
 }
 
 Point TouchSheet::scrollPos() const
@@ -427,7 +427,7 @@ Point TouchSheet::scrollPos() const
     return {room.x == 0 ? 0 : (_viewport.x - bounds.x) / room.x, room.y == 0 ? 0 : (_viewport.y - bounds.y) / room.y};
 }
 
-void TouchSheet::restartEndCall(DelayedCall& call, const std::function<void()>& what)
+void TouchSheet::scheduleEndCallback(DelayedCall& call, const std::function<void()>& what)
 {
     call.cancel();
     if (what)

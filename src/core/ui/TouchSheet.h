@@ -61,7 +61,7 @@ public:
     void restoreByPos(const MapPos& pos);
     /// Whether the player has scrolled or zoomed since the game itself last moved the content. Rotating the device
     /// doesn't change this.
-    bool wasMovedByPlayer() const { return !_focusedPos || _focusedPos->isSetByPlayer; }
+    bool wasMovedByPlayer() const { return !_posSetByGame || _posSetByGame->isSetByPlayer; }
     /// Whether `pos` differs from the point that was shown last.
     bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
     /// How far the content is scrolled: 0 at its left or upper edge, 1 at the opposite one.
@@ -90,9 +90,9 @@ private:
     Ref<DisplayObject> _contents;
     Rect _viewport;
     const bool _isClipped;
-    Point _position;                   // the point that was shown last, for `haveToMove`
-    std::optional<MapPos> _focusedPos; // what the game has moved into view; empty after the player has moved it
-    double _lastPressTime = -1000;     // in seconds; shows whether the next press is a double tap
+    Point _position;                     // the point that was shown last, for `haveToMove`
+    std::optional<MapPos> _posSetByGame; // what the game has moved into view; empty after the player has moved it
+    double _lastPressTime = -1000;       // in seconds; shows whether the next press is a double tap
     std::optional<int> _dragTouchId;
     std::optional<Point> _pressPosition, _dragOrigin;
     struct Pinch {
@@ -101,19 +101,19 @@ private:
         double lastEventTime; // in seconds
     };
     std::optional<Pinch> _pinch;
-    Point _topLeftAtPress;
+    Point _contentsTopLeftAtPress;
     bool _isDragging = false;
     Tween _moveTween; // moves or zooms the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
-    bool isMoving() const { return _moveTween.isPending(); }
-    Point topLeft() const;
+    bool isMoving() const { return _moveTween.isUnfinished(); }
+    Point contentsTopLeft() const;
     Rect clampBounds(Rect bounds, double tolerance) const;
     double minZoom() const;
-    double allowedZoom(double zoom) const;
+    double clampedZoom(double zoom) const;
     void clampZoom();
-    void setTopLeft(Point corner);
-    void coverViewport();
+    void setContentsTopLeft(Point corner);
+    void clampPosition();
     void onContentsChanged(Point position);
     void onTouch(const TouchEvent& event);
     void press(const Touch& touch);
@@ -125,5 +125,5 @@ private:
     void onWheel(const WheelEvent& event);
     void stopMoving();
     void moveContents(Point place, double seconds);
-    void restartEndCall(DelayedCall& call, const std::function<void()>& what);
+    void scheduleEndCallback(DelayedCall& call, const std::function<void()>& what);
 };

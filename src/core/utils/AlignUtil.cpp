@@ -8,7 +8,7 @@
 
 namespace {
 
-double rounded(double coordinate)
+double roundIfEnabled(double coordinate)
 {
     return AlignUtil::ROUND_COORDINATES ? MathUtil::round(coordinate) : coordinate;
 }
@@ -30,7 +30,7 @@ void alignX(const AlignUtil::Source& source, DisplayObject* target, double part,
     if (!source.hasBounds() || !target)
         return;
     const Rect own = boundsAtOrigin(*target);
-    target->setX(rounded(source.rect().x + (source.rect().width - own.width) * part - own.x + offset));
+    target->setX(roundIfEnabled(source.rect().x + (source.rect().width - own.width) * part - own.x + offset));
 }
 
 void alignY(const AlignUtil::Source& source, DisplayObject* target, double part, double offset)
@@ -38,7 +38,7 @@ void alignY(const AlignUtil::Source& source, DisplayObject* target, double part,
     if (!source.hasBounds() || !target)
         return;
     const Rect own = boundsAtOrigin(*target);
-    target->setY(rounded(source.rect().y + (source.rect().height - own.height) * part - own.y + offset));
+    target->setY(roundIfEnabled(source.rect().y + (source.rect().height - own.height) * part - own.y + offset));
 }
 
 /// Returns the two words of "alignLeft-alignTop"; the second one is empty for a single word.
@@ -50,7 +50,7 @@ std::pair<std::string_view, std::string_view> splitAtHyphen(std::string_view wor
 
 /// Returns the nearest position at which the whole object is on the stage, with half its width as a margin, since the
 /// curve through the points can go beyond them.
-Point nearestPositionInView(const DisplayObject& object, Point place)
+Point nearestPositionOnStage(const DisplayObject& object, Point place)
 {
     const Stage* stage = object.stage();
     if (!stage)
@@ -216,7 +216,7 @@ void AlignUtil::pivotCenter(DisplayObject* target, bool keepLocation)
     if (!target)
         return;
     const Rect own = target->localBounds();
-    const Point pivot{rounded(own.width / 2), rounded(own.height / 2)};
+    const Point pivot{roundIfEnabled(own.width / 2), roundIfEnabled(own.height / 2)};
     const Point place = target->matrix() * pivot;
     target->setPivot(pivot.x, pivot.y);
     if (keepLocation)
@@ -263,7 +263,7 @@ Rect AlignUtil::fitRect(const Source& source, DisplayObject* target, Rect rect, 
     const Point middle = source.rect().center();
     const Rect fitted{middle.x - rect.width * ratio / 2, middle.y - rect.height * ratio / 2, rect.width * ratio,
                       rect.height * ratio};
-    target->setPosition(rounded(fitted.x - own.x * ratio), rounded(fitted.y - own.y * ratio));
+    target->setPosition(roundIfEnabled(fitted.x - own.x * ratio), roundIfEnabled(fitted.y - own.y * ratio));
     return fitted;
 }
 
@@ -311,8 +311,8 @@ Point AlignUtil::keepOnScreen(DisplayObject& target, Point padding)
         move.x = -(bounds.right() - STAGE_WIDTH + padding.x);
     if (bounds.bottom() > STAGE_HEIGHT)
         move.y = -(bounds.bottom() - STAGE_HEIGHT + padding.y);
-    move = {rounded(move.x), rounded(move.y)};
-    target.setPosition(rounded(target.x() + move.x), rounded(target.y() + move.y));
+    move = {roundIfEnabled(move.x), roundIfEnabled(move.y)};
+    target.setPosition(roundIfEnabled(target.x() + move.x), roundIfEnabled(target.y() + move.y));
     return move;
 }
 
@@ -334,7 +334,7 @@ void AlignUtil::flip(DisplayObject& object, std::string_view orientation)
     object.setMatrix(matrix);
 }
 
-Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination, Flight flight)
+Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination, FlyPathOptions flight)
 {
     if (flight.points.empty()) {
         const double distance = (destination - target.position()).length();
@@ -345,7 +345,7 @@ Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination,
         flight.points.push_back((target.position() + destination) * 0.5 + aside);
     }
     for (Point& point : flight.points)
-        point = nearestPositionInView(target, point);
+        point = nearestPositionOnStage(target, point);
     flight.points.push_back(destination);
     const double seconds = flight.duration == 0 ? FLY_PATH_DURATION : flight.duration;
     const DisplayValues values{.path = Path::through(flight.points),
@@ -360,7 +360,7 @@ Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination,
     return tween;
 }
 
-Tween AlignUtil::flyBalisticPath(Owner& owner, DisplayObject& target, Point destination, Flight flight)
+Tween AlignUtil::flyBalisticPath(Owner& owner, DisplayObject& target, Point destination, FlyPathOptions flight)
 {
     const Point way = destination - target.position();
     const Point aside = Point{way.y, -way.x} * flight.curvatureFactor;

@@ -149,7 +149,7 @@ struct AlignUtil {
 
     /// How an object flies. If `scale` is 0 it doesn't change, if `duration` is 0 it is `FLY_PATH_DURATION`, and if
     /// there are no points, the object flies in a curve to a random side.
-    struct Flight {
+    struct FlyPathOptions {
         double scale = 0;
         double duration = 0;
         double delay = 0;
@@ -161,14 +161,14 @@ struct AlignUtil {
     };
     /// Moves the target along a curve to the destination. `owner` has to live until the end of the flight. Use `then`
     /// of the returned tween to do something when the target lands.
-    static Tween flyPath(Owner& owner, DisplayObject& target, Point destination, Flight flight);
+    static Tween flyPath(Owner& owner, DisplayObject& target, Point destination, FlyPathOptions flight);
     static Tween flyPath(Owner& owner, DisplayObject& target, Point destination)
     {
-        return flyPath(owner, target, destination, Flight());
+        return flyPath(owner, target, destination, FlyPathOptions());
     }
     /// Like `flyPath`, but always with the same curve, to the left as seen in the direction of flight. So a flight to
     /// the right has an arc upwards.
-    static Tween flyBalisticPath(Owner& owner, DisplayObject& target, Point destination, Flight flight);
+    static Tween flyBalisticPath(Owner& owner, DisplayObject& target, Point destination, FlyPathOptions flight);
 
     static bool isLandscape() { return STAGE_WIDTH >= STAGE_HEIGHT; }
     static Point screenCenter() { return {STAGE_WIDTH / 2, STAGE_HEIGHT / 2}; }

@@ -74,7 +74,7 @@ TextStyle LayoutManager::askStyle(std::string_view id, const Value& additions)
     return style;
 }
 
-void LayoutManager::apply(DisplayObject* target, const Source& source)
+void LayoutManager::apply(DisplayObject* target, const LayoutEntry& source)
 {
     const Value& record = source.record();
     if (!target || !record)
@@ -89,7 +89,7 @@ void LayoutManager::apply(DisplayObject* target, const Source& source)
         target->setAlpha(record["alpha"].number());
 }
 
-void LayoutManager::position(DisplayObject* target, const Source& source, Point offset)
+void LayoutManager::position(DisplayObject* target, const LayoutEntry& source, Point offset)
 {
     const Value& record = source.record();
     if (!target || !record)
@@ -101,7 +101,7 @@ void LayoutManager::position(DisplayObject* target, const Source& source, Point 
     target->setPosition(target->position() + offset);
 }
 
-void LayoutManager::scale(DisplayObject* target, const Source& source)
+void LayoutManager::scale(DisplayObject* target, const LayoutEntry& source)
 {
     const Value& record = source.record();
     if (!target || !record)
@@ -117,13 +117,13 @@ void LayoutManager::scale(DisplayObject* target, const Source& source)
         target->setHeight(record["height"].number());
 }
 
-void LayoutManager::rotation(DisplayObject* target, const Source& source)
+void LayoutManager::rotation(DisplayObject* target, const LayoutEntry& source)
 {
     if (target && source.record()["rotation"])
         target->setRotation(source.record()["rotation"].number());
 }
 
-void LayoutManager::dimension(DisplayObject* target, const Source& source, Point offset)
+void LayoutManager::dimension(DisplayObject* target, const LayoutEntry& source, Point offset)
 {
     const Value& record = source.record();
     if (!target || !record)

@@ -31,12 +31,12 @@ struct LayoutManager {
     static TextStyle askStyle(std::string_view id, const Value& additions = {});
 
     /// A key of the layout, or an entry that was already found.
-    class Source {
+    class LayoutEntry {
     public:
-        Source(std::string_view key) : _record(ask(key)) {}
-        Source(const char* key) : _record(ask(key)) {}
-        Source(const std::string& key) : _record(ask(key)) {}
-        Source(Value record) : _record(std::move(record)) {}
+        LayoutEntry(std::string_view key) : _record(ask(key)) {}
+        LayoutEntry(const char* key) : _record(ask(key)) {}
+        LayoutEntry(const std::string& key) : _record(ask(key)) {}
+        LayoutEntry(Value record) : _record(std::move(record)) {}
         const Value& record() const { return _record; }
 
     private:
@@ -45,12 +45,12 @@ struct LayoutManager {
 
     /// Sets position, size or scale, rotation and opacity. Properties that are missing or 0 in the entry are not
     /// changed.
-    static void apply(DisplayObject* target, const Source& source);
+    static void apply(DisplayObject* target, const LayoutEntry& source);
     /// Sets only the position. Unlike in `apply`, a coordinate of 0 counts.
-    static void position(DisplayObject* target, const Source& source, Point offset = {});
-    static void scale(DisplayObject* target, const Source& source);
-    static void rotation(DisplayObject* target, const Source& source);
-    static void dimension(DisplayObject* target, const Source& source, Point offset = {});
+    static void position(DisplayObject* target, const LayoutEntry& source, Point offset = {});
+    static void scale(DisplayObject* target, const LayoutEntry& source);
+    static void rotation(DisplayObject* target, const LayoutEntry& source);
+    static void dimension(DisplayObject* target, const LayoutEntry& source, Point offset = {});
     /// Rounds position and size to whole numbers.
     static void roundParameters(DisplayObject& target);
 

@@ -47,7 +47,7 @@ struct MathUtil {
         return range.size() >= 2 && inFullRange(n, range[0], range[1]);
     }
     /// Divides a number into integers of nearly the same size, and returns the one with the index `i`.
-    static int evenPart(int whole, int parts, int i)
+    static int evenSplitPart(int whole, int parts, int i)
     {
         const auto upTo = [&](int end) { return static_cast<int>(int64_t{whole} * end / parts); };
         return upTo(i + 1) - upTo(i);

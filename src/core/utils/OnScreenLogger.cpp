@@ -65,7 +65,7 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
 
 void OnScreenLogger::write(std::initializer_list<std::string> values)
 {
-    constexpr size_t MAX_LINES = 50;
+    constexpr size_t MAX_LOG_LINES = 50;
     if (!*_textField)
         return;
     std::string line = std::to_string(Clock::current().now()) + ": ";
@@ -73,7 +73,7 @@ void OnScreenLogger::write(std::initializer_list<std::string> values)
         line += value + " ";
     auto& lines = _lines.change();
     lines.push_back(line);
-    if (lines.size() > MAX_LINES)
+    if (lines.size() > MAX_LOG_LINES)
         lines.pop_front();
     std::string text;
     for (const std::string& each : lines)

@@ -333,7 +333,7 @@ void Application::onKey(const SDL_Keysym& key)
         return;
     const bool isBack = key.sym == SDLK_AC_BACK || key.sym == SDLK_ESCAPE;
     const bool isCommand = (key.mod & KMOD_CTRL) && (key.mod & KMOD_SHIFT);
-    send(KeyEvent::KEY_DOWN, {.code = isBack ? KeyEvent::BACK : key.sym, .isCommand = isCommand});
+    send(KeyEvent::KEY_DOWN, {.code = isBack ? KeyEvent::BACK : key.sym, .isCtrlShiftPressed = isCommand});
 }
 
 void Application::onWheel(double delta)

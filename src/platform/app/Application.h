@@ -28,8 +28,8 @@ struct KeyEvent {
 
     static constexpr int LEFT = 0x40000050, RIGHT = 0x4000004f;
 
-    int code = 0;           // the character of the key, or one of the constants above
-    bool isCommand = false; // Ctrl and Shift are pressed, too
+    int code = 0;                    // the character of the key, or one of the constants above
+    bool isCtrlShiftPressed = false; // Ctrl and Shift are pressed, too
 };
 
 struct WheelEvent {

@@ -71,7 +71,7 @@ void Window::resize(int width, int height)
     }
 }
 
-void Window::fillScreen()
+void Window::enlargeToScreen()
 {
     SDL_Rect room;
     if (!_gpuWindow || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(_gpuWindow->window()), &room) != 0)

@@ -48,7 +48,7 @@ public:
     /// Changes the window's size, as the user or a rotation of the device would.
     void resize(int width, int height);
     /// Enlarges the window as far as the screen allows and keeps its aspect ratio.
-    void fillScreen();
+    void enlargeToScreen();
     /// Sets the window's icon on a desktop. Returns false if the file is not a picture.
     bool setIcon(std::string_view file);
 

@@ -168,15 +168,15 @@ void AssetStore::onDecoded(const File& file, Content content)
     _decodedFiles.emplace_back(file, std::move(content));
     loadNextFiles();
     if (_decodedFiles.size() == 1)
-        handleNextFile();
+        handleNextDecodedFile();
 }
 
 /// Uploads at most one picture in each frame, so that no frame takes too long.
-void AssetStore::handleNextFile()
+void AssetStore::handleNextDecodedFile()
 {
     auto [file, content] = std::move(_decodedFiles.front());
     const bool isHeavy = content.pixels.has_value();
-    handle(file, content);
+    handleDecodedFile(file, content);
     if (_decodedFiles.empty()) // a listener has called `purgeQueue` after an error
         return;
     _decodedFiles.pop_front();
@@ -192,12 +192,12 @@ void AssetStore::handleNextFile()
     if (run.hasEnded() || _decodedFiles.empty())
         return;
     if (isHeavy)
-        callInNextFrame(&AssetStore::handleNextFile);
+        callInNextFrame(&AssetStore::handleNextDecodedFile);
     else
-        handleNextFile();
+        handleNextDecodedFile();
 }
 
-void AssetStore::handle(const File& file, Content& content)
+void AssetStore::handleDecodedFile(const File& file, Content& content)
 {
     if (!content.error.empty())
         reportFailure(file, content.error);

@@ -97,8 +97,8 @@ private:
     void load(const File& file);
     void decode(const File& file, std::string bytes, bool isNew);
     void onDecoded(const File& file, Content content);
-    void handleNextFile();
-    void handle(const File& file, Content& content);
+    void handleNextDecodedFile();
+    void handleDecodedFile(const File& file, Content& content);
     void handlePicture(const File& file, Pixels&& pixels);
     void handleAtlasDescription(const File& file, const std::string& xml);
     void makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml);

@@ -5,12 +5,12 @@
 #include <utility>
 
 /// Base of reference-counted objects. The count is not thread-safe: only the main thread uses these objects.
-class Counted {
+class RefCounted {
 public:
-    Counted() = default;
-    Counted(const Counted&) {}
-    Counted& operator=(const Counted&) { return *this; }
-    virtual ~Counted() = default;
+    RefCounted() = default;
+    RefCounted(const RefCounted&) {}
+    RefCounted& operator=(const RefCounted&) { return *this; }
+    virtual ~RefCounted() = default;
     /// Objects are created with `make`, because `Ref<X> x = new X` would leak.
     static void* operator new(std::size_t) = delete;
 
@@ -62,13 +62,13 @@ private:
     void retain()
     {
         if (_object)
-            ++static_cast<const Counted*>(_object)->_refCount;
+            ++static_cast<const RefCounted*>(_object)->_refCount;
     }
     void release()
     {
-        if (!_object || --static_cast<const Counted*>(_object)->_refCount > 0)
+        if (!_object || --static_cast<const RefCounted*>(_object)->_refCount > 0)
             return;
-        ++static_cast<const Counted*>(_object)->_refCount; // the destructor, too, may create a `Ref` to `this`
+        ++static_cast<const RefCounted*>(_object)->_refCount; // the destructor, too, may create a `Ref` to `this`
         delete _object;
     }
 };

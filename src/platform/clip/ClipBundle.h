@@ -13,7 +13,7 @@ struct ClipContent;
 struct ClipTimeline;
 
 /// A file with animations and their pictures. It stays in memory as long as one of its clips exists.
-class ClipBundle : public Counted {
+class ClipBundle : public RefCounted {
 public:
     /// Reads a bundle from the content of its file, mostly on another thread. In a later frame, `end` gets the bundle,
     /// or null and an error message.

@@ -24,7 +24,7 @@ ClipKeys::ClipKeys(Point pivot) : _pivot(pivot) {}
 
 std::string ClipKeys::read(const Value& part, int frames)
 {
-    if (std::string error = readKey(part, 1); !error.empty())
+    if (std::string error = readKeyframe(part, 1); !error.empty())
         return error;
     int last = 0;
     const Value keys = part["keys"];
@@ -33,13 +33,13 @@ std::string ClipKeys::read(const Value& part, int frames)
         if (!(frame > last && frame <= frames))
             return "keys are not in the order of their frames, or lie outside of them";
         last = static_cast<int>(frame);
-        if (std::string error = readKey(key, last); !error.empty())
+        if (std::string error = readKeyframe(key, last); !error.empty())
             return error;
     }
     return "";
 }
 
-std::string ClipKeys::readKey(const Value& key, int frame)
+std::string ClipKeys::readKeyframe(const Value& key, int frame)
 {
     const Ease* ease = &Ease::linear;
     if (key.has("ease")) {
@@ -120,8 +120,8 @@ double ClipKeys::defaultValue(Property property) const
 double ClipKeys::value(Property property, int frame) const
 {
     const auto& keys = _keys[property];
-    const auto next = std::ranges::upper_bound(keys, frame, {}, &Key::frame);
-    const Key last = next == keys.begin() ? Key{1, defaultValue(property), nullptr} : *(next - 1);
+    const auto next = std::ranges::upper_bound(keys, frame, {}, &Keyframe::frame);
+    const Keyframe last = next == keys.begin() ? Keyframe{1, defaultValue(property), nullptr} : *(next - 1);
     if (next == keys.end() || !next->ease)
         return last.value;
     const double part = double(frame - last.frame) / double(next->frame - last.frame);
@@ -131,7 +131,7 @@ double ClipKeys::value(Property property, int frame) const
 bool ClipKeys::skipsInterpolationAt(int frame) const
 {
     return std::ranges::any_of(_keys, [frame](const auto& keys) {
-        const auto key = std::ranges::find(keys, frame, &Key::frame);
+        const auto key = std::ranges::find(keys, frame, &Keyframe::frame);
         return key != keys.end() && !key->ease;
     });
 }

@@ -21,17 +21,17 @@ public:
     ClipPart::Appearance appearanceAt(int frame) const;
 
 private:
-    enum Property { X, Y, SCALE_X, SCALE_Y, ROTATION, SKEW_X, SKEW_Y, ALPHA, RED, GREEN, BLUE, COUNT };
-    struct Key {
+    enum Property { X, Y, SCALE_X, SCALE_Y, ROTATION, SKEW_X, SKEW_Y, ALPHA, RED, GREEN, BLUE, PROPERTY_COUNT };
+    struct Keyframe {
         int frame;
         double value;
         const Ease* ease; // of the change from the previous key to this one; null if the value jumps
     };
 
     Point _pivot;
-    std::vector<Key> _keys[COUNT];
+    std::vector<Keyframe> _keys[PROPERTY_COUNT];
 
-    std::string readKey(const Value& key, int frame);
+    std::string readKeyframe(const Value& key, int frame);
     void add(Property property, int frame, double value, const Ease* ease);
     double defaultValue(Property property) const;
     double value(Property property, int frame) const;

@@ -10,11 +10,11 @@
 namespace {
 
 // Limits for time and memory, since bundles may come from the network.
-constexpr size_t MAX_PAGES = 16;
-constexpr size_t MAX_APPEARANCES = 500'000;
+constexpr size_t MAX_TEXTURE_PAGES = 16;
+constexpr size_t MAX_PART_APPEARANCES = 500'000;
 constexpr int MAX_PICTURE_COPIES = 1000;
 constexpr int MAX_NESTING_DEPTH = 30;
-constexpr double MAX_PARTS = 10'000; // of a clip, including those of nested clips
+constexpr double MAX_PARTS_PER_CLIP = 10'000; // of a clip, including those of nested clips
 
 bool isInteger(const Value& value, int least, int most)
 {
@@ -51,7 +51,7 @@ std::optional<ClipContent> ClipReader::read(std::string bytes, ReadPicture readP
         if (!description)
             return false;
         const Value pages = (*description)["pages"];
-        if (pages.size() > MAX_PAGES)
+        if (pages.size() > MAX_TEXTURE_PAGES)
             return reader.fail("too many pages");
         for (const Value& name : pages.items()) {
             auto file = zip->read(name.view());
@@ -191,7 +191,7 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
         return fail(place + ": " + error);
     part.pivot = readPointFromPair(pivot) - part.contentTopLeft;
     _appearanceCount += static_cast<size_t>(part.lastFrame - part.firstFrame + 1);
-    if (_appearanceCount > MAX_APPEARANCES)
+    if (_appearanceCount > MAX_PART_APPEARANCES)
         return fail("it holds too much");
     for (int frame = part.firstFrame; frame <= part.lastFrame; ++frame) {
         ClipPart::Appearance appearance = keys.appearanceAt(frame);
@@ -267,7 +267,7 @@ bool ClipReader::checkNestingDepth()
                 return -1;
             all += inside;
         }
-        if (all > MAX_PARTS)
+        if (all > MAX_PARTS_PER_CLIP)
             return fail(std::string(name) + " has too many parts"), -1;
         return counts[timeline->first] = all;
     };

@@ -17,12 +17,12 @@ void BlurBasedFilter::setAndRedraw(double& property, double value)
 
 void BlurBasedFilter::onRemovedFrom(DisplayObject& object)
 {
-    _pictures.erase(&object);
+    _blurredPictures.erase(&object);
 }
 
 void BlurBasedFilter::drawBlurred(Painter& painter, DisplayObject& object, bool isChanged, const Appearance& look)
 {
-    Picture& picture = _pictures[&object];
+    BlurredPicture& picture = _blurredPictures[&object];
     const double scale = painter.pixelScale() * _resolution;
     // The picture is kept while the object is scaled a little.
     const bool isSharpEnough = scale < picture.scale * 1.3 && scale > picture.scale * 0.4;
@@ -44,7 +44,7 @@ void BlurBasedFilter::drawBlurred(Painter& painter, DisplayObject& object, bool 
         painter.endColorMatrix(before);
 }
 
-void BlurBasedFilter::updatePicture(Picture& picture, Painter& painter, DisplayObject& object, double strength,
+void BlurBasedFilter::updatePicture(BlurredPicture& picture, Painter& painter, DisplayObject& object, double strength,
                                     double scale) const
 {
     picture = {nullptr, {}, scale, _blur, strength, Gpu::current().contextNumber()};

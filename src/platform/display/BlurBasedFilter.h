@@ -31,7 +31,7 @@ protected:
     void onRemovedFrom(DisplayObject& object) override;
 
 private:
-    struct Picture {
+    struct BlurredPicture {
         Ref<Texture> texture;
         Rect area;
         double scale = 0; // the requested resolution in pixels per unit; with a wide blur, the texture has a lower one
@@ -41,7 +41,8 @@ private:
 
     double _blur;
     double _resolution;
-    std::unordered_map<const DisplayObject*, Picture> _pictures;
+    std::unordered_map<const DisplayObject*, BlurredPicture> _blurredPictures;
 
-    void updatePicture(Picture& picture, Painter& painter, DisplayObject& object, double strength, double scale) const;
+    void updatePicture(BlurredPicture& picture, Painter& painter, DisplayObject& object, double strength,
+                       double scale) const;
 };

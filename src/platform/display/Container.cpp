@@ -14,7 +14,7 @@ Container::~Container()
 
 void Container::insert(Ref<DisplayObject> child, size_t index)
 {
-    if (!child || isInside(*child) || isDisposed() || child->isDisposed())
+    if (!child || isDescendantOf(*child) || isDisposed() || child->isDisposed())
         return;
     if (child->_parent == this) {
         moveChild(*child, index);
@@ -131,7 +131,7 @@ void Container::setClip(std::optional<Rect> clip)
     if (clip == _clip)
         return;
     _clip = clip;
-    redrawAll();
+    redrawDescendants();
 }
 
 Rect Container::transformedBounds(const Matrix& space) const
@@ -189,14 +189,15 @@ void Container::drawFlatTexture(Painter& painter)
         // A transparent pixel at each side keeps the edges smooth when the picture is rotated.
         const double margin = 1 / std::max(painter.pixelScale(), 1e-6);
         const Rect all = localBounds();
-        _flatArea =
+        _flatTextureArea =
             painter.alignToPixels({all.x - margin, all.y - margin, all.width + 2 * margin, all.height + 2 * margin});
-        _flatTexture =
-            painter.drawToTexture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
+        _flatTexture = painter.drawToTexture(_flatTextureArea, painter.pixelScale(),
+                                             [this](Painter& inner) { drawChildren(inner); });
         _flatTextureContextNumber = context;
     }
     if (_flatTexture)
-        painter.drawQuad(*_flatTexture, {_flatArea.x, _flatArea.y, _flatTexture->width(), _flatTexture->height()},
+        painter.drawQuad(*_flatTexture,
+                         {_flatTextureArea.x, _flatTextureArea.y, _flatTexture->width(), _flatTexture->height()},
                          {0, 0, 1, 1});
 }
 
@@ -204,14 +205,14 @@ void Container::flatten()
 {
     _isFlattened = true;
     _flatTexture = nullptr;
-    redrawAll();
+    redrawDescendants();
 }
 
 void Container::unflatten()
 {
     _isFlattened = false;
     _flatTexture = nullptr;
-    redrawAll();
+    redrawDescendants();
 }
 
 void Container::dispose()

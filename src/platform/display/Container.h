@@ -70,7 +70,7 @@ private:
     std::optional<Rect> _clip;
     bool _isFlattened = false;
     Ref<Texture> _flatTexture; // the picture of a flattened container; null until it is first drawn
-    Rect _flatArea;
+    Rect _flatTextureArea;
     unsigned _flatTextureContextNumber = 0;
 
     void drawChildren(Painter& painter);

@@ -155,7 +155,7 @@ void DisplayObject::setFilter(Ref<Filter> filter)
     _filter = std::move(filter);
     if (_filter)
         _filter->_filteredObjects.push_back(this);
-    redrawAll();
+    redrawDescendants();
 }
 
 void DisplayObject::detachFromFilter()
@@ -175,7 +175,7 @@ void DisplayObject::setMask(Ref<DisplayObject> mask)
     _mask = std::move(mask);
     if (_mask)
         _mask->_parentOrMaskOwner = this;
-    redrawAll();
+    redrawDescendants();
 }
 
 DisplayObject* DisplayObject::hitTest(Point local)
@@ -203,7 +203,7 @@ Stage* DisplayObject::stage() const
     return dynamic_cast<Stage*>(const_cast<DisplayObject*>(&root()));
 }
 
-bool DisplayObject::isInside(const DisplayObject& other) const
+bool DisplayObject::isDescendantOf(const DisplayObject& other) const
 {
     for (const DisplayObject* at = this; at; at = at->_parent)
         if (at == &other)

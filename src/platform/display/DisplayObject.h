@@ -25,7 +25,7 @@ struct DisplayEvent {
 /// Angles are in radians, clockwise. Setters ignore NaN. `dispose` removes the object from the screen and cancels all
 /// its listeners, timers and other callbacks. The object stays in memory until the end of the frame, so that code that
 /// is still running in it can finish.
-class DisplayObject : public Counted, public Owner, public EventSender {
+class DisplayObject : public RefCounted, public Owner, public EventSender {
 public:
     ~DisplayObject() override;
 
@@ -133,7 +133,7 @@ public:
     const DisplayObject& root() const;
     /// The display stage if the object is on one, otherwise null.
     Stage* stage() const;
-    bool isInside(const DisplayObject& other) const;
+    bool isDescendantOf(const DisplayObject& other) const;
     void removeFromParent();
 
     /// Sends the event to the listeners of this object, then to those of each parent up to the root.
@@ -160,7 +160,7 @@ protected:
         notifyParents();
     }
     /// Call this when all descendants have to be drawn again, too.
-    void redrawAll()
+    void redrawDescendants()
     {
         _mustRedrawDescendants = true;
         redraw();
@@ -188,8 +188,9 @@ private:
     bool _isVisible = true;
     bool _isTouchable = true;
     bool _isDisposed = false;
-    uint32_t _firstQuad = 0; // index of the object's first quad in the last frame, relative to its parent's first quad
-    uint32_t _quadCount = 0;
+    uint32_t _firstQuadInLastFrame =
+        0; // index of the object's first quad in the last frame, relative to its parent's first quad
+    uint32_t _quadCountInLastFrame = 0;
     Container* _parent = nullptr;
     DisplayObject* _parentOrMaskOwner = nullptr;
     Ref<Filter> _filter;

@@ -11,7 +11,7 @@ class DisposedViews : public Current<DisposedViews> {
 public:
     ~DisposedViews() { release(); }
 
-    void keep(Counted& view) { _views.emplace_back(&view); }
+    void keep(RefCounted& view) { _views.emplace_back(&view); }
     void release()
     {
         while (!_views.empty()) // a view's destructor may dispose others
@@ -19,5 +19,5 @@ public:
     }
 
 private:
-    std::vector<Ref<Counted>> _views;
+    std::vector<Ref<RefCounted>> _views;
 };

@@ -7,5 +7,5 @@ Filter::~Filter() = default;
 void Filter::redraw()
 {
     for (DisplayObject* object : _filteredObjects)
-        object->redrawAll();
+        object->redrawDescendants();
 }

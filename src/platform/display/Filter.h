@@ -9,7 +9,7 @@ class Painter;
 
 /// Base class of effects that change how a display object and its descendants are drawn. Several objects may share a
 /// filter.
-class Filter : public Counted {
+class Filter : public RefCounted {
 public:
     ~Filter() override;
 

@@ -49,7 +49,7 @@ inline void Painter::drawObject(DisplayObject& object, size_t first, bool mustRe
 {
     ObjectState* outer = _objectState;
     ObjectState view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
-                     outer->firstQuadInLastFrame + object._firstQuad, mustRedrawAll};
+                     outer->firstQuadInLastFrame + object._firstQuadInLastFrame, mustRedrawAll};
     _objectState = &view;
     const bool isChanged = object._isChanged;
     object._isChanged = false; // before `draw`, so that changes made by `draw` count for the next frame
@@ -119,8 +119,8 @@ bool Painter::drawFrame(std::span<const Layer> layers, int windowWidth, int wind
     return true;
 }
 
-void Painter::drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend,
-                     std::optional<uint32_t> background, const std::function<void(Painter&)>& draw)
+void Painter::drawOnTexture(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend,
+                            std::optional<uint32_t> background, const std::function<void(Painter&)>& draw)
 {
     beginDrawing(target.width(), target.height());
     _state.blend = blend;
@@ -151,8 +151,9 @@ Ref<Texture> Painter::drawToTexture(const Rect& area, double pixelScale, const s
     if (!_texturePainter)
         _texturePainter = std::make_unique<Painter>();
     const Ref<Texture> picture = Texture::empty(width, height, {.scale = scale});
-    _texturePainter->drawOn(*picture->_page->gpuTexture(), {scale, 0, 0, scale, -area.x * scale, -area.y * scale},
-                            DrawState::Blend::OVER, 0, draw);
+    _texturePainter->drawOnTexture(*picture->_page->gpuTexture(),
+                                   {scale, 0, 0, scale, -area.x * scale, -area.y * scale}, DrawState::Blend::OVER, 0,
+                                   draw);
     return picture;
 }
 
@@ -181,11 +182,11 @@ void Painter::drawChild(DisplayObject& object)
     const ObjectState& outer = *_objectState;
     const bool mustRedrawAll = outer.mustRedrawAll | object._mustRedrawDescendants | !object._isInLastFrame;
     if (!(mustRedrawAll | object._isChanged))
-        reuseQuads(outer.firstQuadInLastFrame + object._firstQuad, object._quadCount);
+        reuseQuads(outer.firstQuadInLastFrame + object._firstQuadInLastFrame, object._quadCountInLastFrame);
     else
         drawObject(object, first, mustRedrawAll);
-    object._firstQuad = static_cast<uint32_t>(first - outer.firstQuad);
-    object._quadCount = static_cast<uint32_t>(_frame.quadCount - first);
+    object._firstQuadInLastFrame = static_cast<uint32_t>(first - outer.firstQuad);
+    object._quadCountInLastFrame = static_cast<uint32_t>(_frame.quadCount - first);
 }
 
 void Painter::reuseQuads(size_t first, size_t count)

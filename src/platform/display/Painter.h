@@ -40,8 +40,8 @@ public:
 
     /// Draws into a texture: on a background colour, or on its present content if there is none. The matrix transforms
     /// the coordinates that `draw` uses to pixels.
-    void drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend, std::optional<uint32_t> background,
-                const std::function<void(Painter&)>& draw);
+    void drawOnTexture(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend,
+                       std::optional<uint32_t> background, const std::function<void(Painter&)>& draw);
 
     // ---- functions for `DisplayObject::draw`
 

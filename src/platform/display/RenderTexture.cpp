@@ -39,12 +39,13 @@ void RenderTexture::erase(DisplayObject& object, const Matrix& matrix)
 void RenderTexture::draw(const Matrix& matrix, bool isErasing, const std::function<void(Painter&)>& draw)
 {
     if (!isDisposed() && Gpu::exists())
-        _painter->drawOn(*_page->gpuTexture(), Matrix{scale(), 0, 0, scale()} * matrix,
-                         isErasing ? DrawState::Blend::ERASE : DrawState::Blend::OVER, {}, draw);
+        _painter->drawOnTexture(*_page->gpuTexture(), Matrix{scale(), 0, 0, scale()} * matrix,
+                                isErasing ? DrawState::Blend::ERASE : DrawState::Blend::OVER, {}, draw);
 }
 
 void RenderTexture::clear(Color color, double alpha)
 {
     if (!isDisposed() && Gpu::exists())
-        _painter->drawOn(*_page->gpuTexture(), {}, DrawState::Blend::OVER, packColor(color, alpha), [](Painter&) {});
+        _painter->drawOnTexture(*_page->gpuTexture(), {}, DrawState::Blend::OVER, packColor(color, alpha),
+                                [](Painter&) {});
 }

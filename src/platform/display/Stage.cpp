@@ -8,7 +8,7 @@ void Stage::setSize(double width, double height)
         return;
     _width = width;
     _height = height;
-    redrawAll();
+    redrawDescendants();
 }
 
 void Stage::setColor(Color color)

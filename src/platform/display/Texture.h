@@ -26,7 +26,7 @@ struct TextureOptions {
 /// The size is in stage units. A texture of scale 2 has two pixels per unit, for screens with a high resolution.
 /// Transparent margins may be cut off before a picture is stored: then `area()` is the position of the stored part in
 /// the full size.
-class Texture : public Counted {
+class Texture : public RefCounted {
 public:
     /// A part of a page, in pixels, and its position in the original picture, whose transparent margins may have been
     /// cut off.

@@ -14,7 +14,7 @@
 ///                 fullHeight="80" grid="20,10,50,20"/>
 ///     </atlas>
 /// All numbers are in pixels of the page, except `grid`, which is in stage units.
-class TextureAtlas : public Counted {
+class TextureAtlas : public RefCounted {
 public:
     /// Returns null and sets `error` if the XML is invalid.
     static Ref<TextureAtlas> read(std::string_view xml, const Pixels& page, std::function<Pixels()> reload = nullptr,

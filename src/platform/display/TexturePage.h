@@ -8,7 +8,7 @@
 
 /// A texture on the graphics card which all regions of a `Texture` share. Loads its pixels when it is first drawn,
 /// unless they were written before, and again when the graphics context was lost.
-class TexturePage : public Counted, public Owner {
+class TexturePage : public RefCounted, public Owner {
 public:
     TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> reload);
 

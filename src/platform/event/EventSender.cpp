@@ -96,7 +96,7 @@ void EventSender::removeListeners(const Owner& owner)
     }
 }
 
-void EventSender::removeAll(std::string_view type, const void* tag)
+void EventSender::removeListenersOfType(std::string_view type, const void* tag)
 {
     ListenerList* line = find(type, tag);
     if (!line)

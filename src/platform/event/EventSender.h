@@ -74,7 +74,7 @@ public:
     template <class E>
     void removeListeners(EventType<E> type)
     {
-        removeAll(type.name, tag<E>());
+        removeListenersOfType(type.name, tag<E>());
     }
 
 private:
@@ -94,7 +94,7 @@ private:
     ListenerList* find(std::string_view type, const void* tag) const;
     void add(std::string_view type, const void* tag, const Owner& owner, Method method, Callback answer);
     void remove(std::string_view type, const void* tag, const Owner& owner, Method method);
-    void removeAll(std::string_view type, const void* tag);
+    void removeListenersOfType(std::string_view type, const void* tag);
     bool has(std::string_view type, const void* tag) const;
     void call(std::string_view type, const void* tag, const void* event);
 };

@@ -8,13 +8,13 @@ namespace {
 
 /// Checks an argument against a list of alternatives: "slow 8" matches "on|off|slow SECONDS". Words in capitals match
 /// any text.
-bool isAllowed(std::string_view usage, std::string_view argument)
+bool isArgumentAllowed(std::string_view usage, std::string_view argument)
 {
     const std::string_view choice = usage.substr(0, usage.find('|'));
     const size_t fixed = std::min(choice.find_first_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), choice.size());
     if (argument.substr(0, fixed) == choice.substr(0, fixed) && (fixed < choice.size() || argument.size() == fixed))
         return true;
-    return choice.size() < usage.size() && isAllowed(usage.substr(choice.size() + 1), argument);
+    return choice.size() < usage.size() && isArgumentAllowed(usage.substr(choice.size() + 1), argument);
 }
 
 } // namespace
@@ -29,7 +29,7 @@ bool DebugCommands::run(std::string_view line)
     const size_t blank = std::min(line.find(' '), line.size());
     const std::string_view argument = line.substr(std::min(blank + 1, line.size()));
     const auto entry = _entries.find(line.substr(0, blank));
-    if (entry == _entries.end() || entry->second.owner.hasEnded() || !isAllowed(entry->second.usage, argument))
+    if (entry == _entries.end() || entry->second.owner.hasEnded() || !isArgumentAllowed(entry->second.usage, argument))
         return false;
     const Command command = entry->second.command; // a copy, since the command may add others
     command(argument);

@@ -7,7 +7,7 @@
 namespace {
 
 /// Lower numbers are preferred: regular fonts before italic, serif and monospaced ones, bold before thin.
-int preferenceRank(const std::filesystem::path& file)
+int fontPreferenceRank(const std::filesystem::path& file)
 {
     const std::string name = file.filename().string();
     const auto has = [&](const char* part) { return name.find(part) != std::string::npos; };
@@ -36,7 +36,7 @@ std::vector<std::filesystem::path> findDeviceFonts()
         }
     }
     std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) {
-        return std::pair(preferenceRank(a), a) < std::pair(preferenceRank(b), b);
+        return std::pair(fontPreferenceRank(a), a) < std::pair(fontPreferenceRank(b), b);
     });
     return files;
 }

@@ -31,7 +31,7 @@ public:
     virtual Authorisation authorisation() const = 0;
     /// Asks the player for permission. `AUTHORISATION_CHANGED` is sent after the answer.
     virtual void requestAuthorisation() = 0;
-    virtual void registerGame() = 0;
+    virtual void registerForNotifications() = 0;
 };
 
 /// Notifications that the game schedules on the device.

@@ -14,11 +14,11 @@ HttpRequest HttpRequest::form(std::string address, const Fields& fields)
 {
     std::string body;
     for (const auto& [name, value] : fields)
-        body += (body.empty() ? "" : "&") + encode(name) + "=" + encode(value);
+        body += (body.empty() ? "" : "&") + urlEncode(name) + "=" + urlEncode(value);
     return post(std::move(address), std::move(body), "application/x-www-form-urlencoded");
 }
 
-std::string HttpRequest::encode(std::string_view text)
+std::string HttpRequest::urlEncode(std::string_view text)
 {
     constexpr std::string_view UNESCAPED_CHARACTERS =
         "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";

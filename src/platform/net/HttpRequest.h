@@ -30,5 +30,5 @@ struct HttpRequest {
     std::function<void(std::string&& bytes)> onData = {};
 
     /// Encodes a text for an address: "a b" becomes "a%20b".
-    static std::string encode(std::string_view text);
+    static std::string urlEncode(std::string_view text);
 };

@@ -8,7 +8,7 @@ public:
         _currentVolume = _targetVolume = volume;
         _rampFramesLeft = 0;
     }
-    void setTarget(float volume)
+    void setTargetVolume(float volume)
     {
         if (volume == _targetVolume)
             return;

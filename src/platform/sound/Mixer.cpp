@@ -49,7 +49,7 @@ struct Mixer::Output {
             if (voice.state.load(std::memory_order_acquire) == Voice::PLAYING)
                 voice.mix(out, frames, mixedFrames);
         mixedFrames += frames;
-        gain.setTarget(volume.load(std::memory_order_relaxed));
+        gain.setTargetVolume(volume.load(std::memory_order_relaxed));
         if (!out)
             return gain.reset(volume);
         for (size_t i = 0; i < frames; ++i) {
@@ -116,7 +116,7 @@ void Mixer::setVolume(double volume)
     _output->volume = static_cast<float>(_volume);
 }
 
-uint64_t Mixer::frameAt(double milliseconds)
+uint64_t Mixer::audioFrameAt(double milliseconds)
 {
     constexpr double MILLISECONDS_PER_DAY = 86'400'000;
     return milliseconds > 0 ? std::llround(std::min(milliseconds, MILLISECONDS_PER_DAY) * Resampler::OUTPUT_RATE / 1000)
@@ -138,7 +138,7 @@ Ref<SoundChannel> Mixer::play(SoundPointer sound, double volume, double position
     if (!voice)
         return nullptr;
     const auto channel = Ref<SoundChannel>::adopt(::new SoundChannel);
-    channel->_startFrame = frameAt(position);
+    channel->_startFrame = audioFrameAt(position);
     channel->_voice = voice;
     voice->writtenFrames = 0;
     voice->isComplete = false;
@@ -169,7 +169,7 @@ Ref<SoundChannel> Mixer::play(std::unique_ptr<StreamDecoder> feed, double volume
     if (!voice)
         return nullptr;
     const auto channel = Ref<SoundChannel>::adopt(::new SoundChannel);
-    channel->_startFrame = frameAt(position);
+    channel->_startFrame = audioFrameAt(position);
     feed->connect(*voice);
     channel->_streamDecoder = std::move(feed);
     start(channel, *voice, volume);
@@ -223,7 +223,7 @@ void Mixer::fillStreams(size_t frames)
     const bool isHeard = _isRecording || _output->device != 0;
     for (const auto& channel : _channels)
         if (channel->_streamDecoder && channel->_isPlaying)
-            channel->_streamDecoder->fill(*channel->_voice, frames, isHeard);
+            channel->_streamDecoder->fillRingBuffer(*channel->_voice, frames, isHeard);
 }
 
 void Mixer::reportCompletedChannels()

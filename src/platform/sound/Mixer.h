@@ -45,7 +45,7 @@ private:
     bool _isRecording = false;
     std::vector<float> _recording;
 
-    static uint64_t frameAt(double milliseconds);
+    static uint64_t audioFrameAt(double milliseconds);
     using SoundPointer = std::shared_ptr<const DecodedSound>;
     /// `sound` may be null if it is still being decoded. The channel then waits for `setSound`.
     Ref<SoundChannel> play(SoundPointer sound, double volume, double position, int times);

@@ -90,7 +90,7 @@ Mp3Reader::Result Mp3Reader::findFrame(std::string_view file, bool isWhole, size
 {
     if (_position == 0) {
         if (file.size() < 10 && !isWhole)
-            return Result::WAITING;
+            return Result::NEEDS_MORE_DATA;
         _position = id3Length(file);
     }
     for (; _position + 4 <= file.size(); ++_position, _isAtFrameStart = false) {
@@ -101,13 +101,13 @@ Mp3Reader::Result Mp3Reader::findFrame(std::string_view file, bool isWhole, size
         const size_t next = _position + size;
         if (next > file.size() || (!_isAtFrameStart && !isWhole && next + 4 > file.size())) {
             if (!isWhole)
-                return Result::WAITING;
+                return Result::NEEDS_MORE_DATA;
             continue;
         }
         if (_isAtFrameStart || next + 4 > file.size() || Header{readBigEndian(file, next)}.format() == header.format())
             return Result::SOUND;
     }
-    return isWhole ? Result::END : Result::WAITING;
+    return isWhole ? Result::END : Result::NEEDS_MORE_DATA;
 }
 
 /// Reads a "Xing" or "Info" frame, which has no sound. It contains the number of frames and the silence that the

@@ -10,7 +10,7 @@
 /// end, if the file contains its length, so that music repeats without a gap.
 class Mp3Reader {
 public:
-    enum class Result { SOUND, WAITING, END };
+    enum class Result { SOUND, NEEDS_MORE_DATA, END };
 
     Mp3Reader();
     ~Mp3Reader();

@@ -6,7 +6,7 @@
 #include <memory>
 
 /// Base class of short sounds (`SoundClip`) and music (`SoundStream`). A sound can be played several times at once.
-class Sound : public Counted {
+class Sound : public RefCounted {
 public:
     /// Plays the sound on a new channel and repeats it without a gap, `times` times in total. `position` is the start
     /// of the first repetition, in milliseconds. Returns null if the sound has failed to load or if too many sounds are

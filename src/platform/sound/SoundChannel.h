@@ -12,7 +12,7 @@ struct DecodedSound;
 struct Voice;
 
 /// A sound that is being played. It continues when the last reference to the channel is released.
-class SoundChannel : public Counted, public EventSender {
+class SoundChannel : public RefCounted, public EventSender {
 public:
     struct Event {};
     /// Sent when the last repetition has ended. Not sent after `stop`.

@@ -12,7 +12,7 @@
 
 /// Short sounds by name, loaded from a zip archive of sound files. Files such as `tap~1` and `tap~2` are variants of
 /// one sound "tap", which `SoundClip` chooses at random.
-class SoundLibrary : public Counted {
+class SoundLibrary : public RefCounted {
 public:
     /// Loads an archive from the program's packaged files on another thread. `end` gets null if it is missing or
     /// damaged.

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uintmax_t MAX_CACHE_BYTES = 40'000'000; // bytes of downloaded music, about forty files
+constexpr uintmax_t MAX_MUSIC_CACHE_BYTES = 40'000'000; // bytes of downloaded music, about forty files
 
 /// Checks that a downloaded file is really an MP3, since public networks may send a login page instead.
 bool isMp3File(std::string_view file)
@@ -70,7 +70,7 @@ void SoundStream::download(const std::string& path, const std::string& server)
             return fail();
         const auto keep = [path, folder = musicFolder(), file = isFirst ? _file : std::move(answer.body)] {
             if (isMp3File(file) && DownloadCache(folder).write(path, file))
-                folder.limitTotalSize(MAX_CACHE_BYTES);
+                folder.limitTotalSize(MAX_MUSIC_CACHE_BYTES);
         };
         Workers::current().run(*this, keep, [] {});
         finish();
@@ -81,7 +81,7 @@ Ref<SoundChannel> SoundStream::play(double volume, double position, int times)
 {
     if (hasFailed() || times < 1)
         return nullptr;
-    return Mixer::current().play(std::make_unique<StreamDecoder>(this, Mixer::frameAt(position), times), volume,
+    return Mixer::current().play(std::make_unique<StreamDecoder>(this, Mixer::audioFrameAt(position), times), volume,
                                  position);
 }
 

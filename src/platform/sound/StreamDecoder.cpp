@@ -37,7 +37,7 @@ void StreamDecoder::connect(Voice& voice)
 
 /// If playback has caught up with the download, it pauses until about ten more seconds have arrived. Otherwise music on
 /// a slow network would be interrupted all the time.
-void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
+void StreamDecoder::fillRingBuffer(Voice& voice, size_t frames, bool isHeard)
 {
     if (!_stream->isComplete() && _stream->file().size() < _bytesNeededToPlay)
         return;
@@ -47,7 +47,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
     while (!voice.isComplete && voice.writtenFrames - voice.playedFrames < frames) {
         _convertedSamples.clear();
         const bool goesOn = decode(isHeard);
-        write(voice);
+        writeToRingBuffer(voice);
         if (_repetitionsLeft == 0)
             voice.isComplete = true;
         if (!goesOn && !voice.isComplete && voice.writtenFrames == voice.playedFrames)
@@ -60,7 +60,7 @@ void StreamDecoder::fill(Voice& voice, size_t frames, bool isHeard)
 /// The frame at which the current repetition starts, at the file's own sample rate.
 uint64_t StreamDecoder::startFrame() const
 {
-    return _isFirstPass ? _startOutputFrame * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
+    return _isFirstRepetition ? _startOutputFrame * _reader.sampleRate() / Resampler::OUTPUT_RATE : 0;
 }
 
 /// Decodes the next part. Returns false if the file has ended or more of it has to be downloaded first.
@@ -70,7 +70,7 @@ bool StreamDecoder::decode(bool isHeard)
     const bool isFarBefore = _decodedFrames + 4000 < startFrame();
     _decodedSamples.clear();
     switch (_reader.read(_stream->file(), _stream->isComplete(), _decodedSamples, isHeard && !isFarBefore)) {
-    case Mp3Reader::Result::WAITING:
+    case Mp3Reader::Result::NEEDS_MORE_DATA:
         return false;
     case Mp3Reader::Result::END:
         return startNextRepetition();
@@ -94,7 +94,7 @@ bool StreamDecoder::startNextRepetition()
     if (_decodedFrames > 0)
         _lengthInFrames = static_cast<double>(_decodedFrames) * Resampler::OUTPUT_RATE / _reader.sampleRate();
     _repetitionsLeft = _decodedFrames == 0 || _stream->hasFailed() ? 0 : _repetitionsLeft - 1;
-    _isFirstPass = false;
+    _isFirstRepetition = false;
     _decodedFrames = 0;
     _reader.rewind();
     if (_repetitionsLeft == 0 && _resampler)
@@ -102,7 +102,7 @@ bool StreamDecoder::startNextRepetition()
     return _repetitionsLeft > 0;
 }
 
-void StreamDecoder::write(Voice& voice)
+void StreamDecoder::writeToRingBuffer(Voice& voice)
 {
     uint64_t at = voice.writtenFrames;
     for (size_t done = 0; done < _convertedSamples.size();) {

@@ -18,7 +18,7 @@ public:
 
     void connect(Voice& voice);
     /// Decodes until the ring buffer contains this number of unplayed frames, if enough of the file has arrived.
-    void fill(Voice& voice, size_t frames, bool isHeard);
+    void fillRingBuffer(Voice& voice, size_t frames, bool isHeard);
 
     /// The number of audio frames in the stream; 0 until its end was decoded once.
     double length() const { return _lengthInFrames; }
@@ -33,7 +33,7 @@ private:
     std::optional<Resampler> _resampler;
     size_t _bytesNeededToPlay = 0; // bytes of the file that must have arrived before playback starts or continues
     uint64_t _decodedFrames = 0;   // frames decoded in this repetition, at the file's own sample rate
-    bool _isFirstPass = true;
+    bool _isFirstRepetition = true;
     double _lengthInFrames = 0;
     std::vector<float> _decodedSamples;
     std::vector<float> _convertedSamples;
@@ -42,5 +42,5 @@ private:
     uint64_t startFrame() const;
     bool decode(bool isHeard);
     bool startNextRepetition();
-    void write(Voice& voice);
+    void writeToRingBuffer(Voice& voice);
 };

@@ -22,7 +22,7 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
     const float wanted = isLeaving ? 0 : volume.load(std::memory_order_relaxed);
     if (_wasSilent)
         _gain.reset(_fadesIn ? 0 : wanted);
-    _gain.setTarget(wanted);
+    _gain.setTargetVolume(wanted);
 
     uint64_t at = playedFrames.load(std::memory_order_relaxed);
     size_t left = static_cast<size_t>(std::min<uint64_t>(frames, end - at));

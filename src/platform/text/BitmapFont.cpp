@@ -61,7 +61,7 @@ Ref<BitmapFont> BitmapFont::read(std::string_view xml, const Ref<Texture>& textu
                         static_cast<float>((y0 + place.bottom()) / pageHeight)};
     }
     for (const pugi::xml_node node : root.children("pair"))
-        font->_kerning[pairKey(readCharacter(node.attribute("left")), readCharacter(node.attribute("right")))] =
+        font->_kerning[kerningPairKey(readCharacter(node.attribute("left")), readCharacter(node.attribute("right")))] =
             node.attribute("by").as_float() / size;
     return font;
 }
@@ -74,7 +74,7 @@ void BitmapFont::appendLetters(std::u32string_view text, bool hasKerning, std::v
         if (sign == _glyphs.end())
             continue;
         if (hasKerning && letters.size() > first)
-            if (const auto kerning = _kerning.find(pairKey(letters.back().character, text[i]));
+            if (const auto kerning = _kerning.find(kerningPairKey(letters.back().character, text[i]));
                 kerning != _kerning.end())
                 letters.back().advanceWidth += kerning->second;
         letters.push_back({nullptr, 0, text[i], static_cast<uint32_t>(i), sign->second.advanceWidth});

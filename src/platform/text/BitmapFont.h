@@ -37,5 +37,5 @@ private:
     std::unordered_map<char32_t, Glyph> _glyphs;
     std::unordered_map<uint64_t, float> _kerning;
 
-    static uint64_t pairKey(char32_t left, char32_t right) { return static_cast<uint64_t>(left) << 32 | right; }
+    static uint64_t kerningPairKey(char32_t left, char32_t right) { return static_cast<uint64_t>(left) << 32 | right; }
 };

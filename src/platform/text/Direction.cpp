@@ -29,7 +29,7 @@ CharacterKind findCharacterKind(char32_t c)
 }
 
 /// Separators and currency signs belong to the number beside them: "1.234,56", "$5".
-void joinNumbers(const std::u32string& text, std::vector<CharacterKind>& kinds)
+void joinSignsToNumbers(const std::u32string& text, std::vector<CharacterKind>& kinds)
 {
     constexpr std::u32string_view NUMBER_SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
     const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == CharacterKind::NUMBER; };
@@ -41,7 +41,7 @@ void joinNumbers(const std::u32string& text, std::vector<CharacterKind>& kinds)
 
 /// Neutral characters, such as spaces, get the direction of their neighbours if both have the same, otherwise the
 /// direction of the whole text.
-void joinNeutrals(std::vector<CharacterKind>& kinds, CharacterKind whole)
+void resolveNeutralCharacters(std::vector<CharacterKind>& kinds, CharacterKind whole)
 {
     const auto directionAt = [&](size_t at) {
         return at >= kinds.size()                 ? whole
@@ -79,7 +79,7 @@ std::vector<uint8_t> Direction::findDirectionLevels(std::u32string& text)
     std::ranges::transform(text, kinds.begin(), findCharacterKind);
     const CharacterKind whole =
         std::ranges::find(kinds, CharacterKind::LEFT) == kinds.end() ? CharacterKind::RIGHT : CharacterKind::LEFT;
-    joinNumbers(text, kinds);
+    joinSignsToNumbers(text, kinds);
     for (size_t i = 1; i < text.size(); ++i)
         if (text[i] == U'…') // an ellipsis belongs to the word that it shortens
             kinds[i] = kinds[i - 1];
@@ -89,7 +89,7 @@ std::vector<uint8_t> Direction::findDirectionLevels(std::u32string& text)
             last = kind;
         else if (kind == CharacterKind::NUMBER && last == CharacterKind::LEFT)
             kind = CharacterKind::LEFT;
-    joinNeutrals(kinds, whole);
+    resolveNeutralCharacters(kinds, whole);
 
     std::vector<uint8_t> depths(text.size());
     for (size_t i = 0; i < text.size(); ++i) {

@@ -19,7 +19,7 @@ struct GlyphPicture {
 };
 
 /// The font of a text: a `FontFamily` from font files, or a `BitmapFont` from a picture.
-class Font : public Counted {
+class Font : public RefCounted {
 public:
     /// Appends the glyphs of one paragraph in reading order.
     virtual void appendLetters(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) = 0;

@@ -32,7 +32,7 @@ struct Library {
 };
 
 /// All fonts share one FreeType library, which is closed with the last of them.
-std::shared_ptr<Library> openLibrary()
+std::shared_ptr<Library> openFreeTypeLibrary()
 {
     static std::weak_ptr<Library> shared;
     auto library = shared.lock();
@@ -121,7 +121,7 @@ void blurImage(GlyphImage& image, float blur)
 } // namespace
 
 struct FontFace::Handles {
-    std::shared_ptr<Library> library = openLibrary();
+    std::shared_ptr<Library> library = openFreeTypeLibrary();
     FT_Face face = nullptr;
     hb_font_t* font = nullptr;
     hb_buffer_t* buffer = nullptr;
@@ -177,7 +177,7 @@ float FontFace::advanceWidth(uint32_t glyph) const
 
 float FontFace::kerning(char32_t left, char32_t right) const
 {
-    Pair& pair = _kerningCache[(left * 31 + right) % _kerningCache.size()];
+    KerningPair& pair = _kerningCache[(left * 31 + right) % _kerningCache.size()];
     if (pair.left != left || pair.right != right)
         pair = {left, right, findKerning(left, right)};
     return pair.kerning;

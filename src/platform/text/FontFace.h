@@ -52,7 +52,7 @@ public:
 
 private:
     struct Handles;
-    struct Pair {
+    struct KerningPair {
         char32_t left = 0, right = 0;
         float kerning = 0;
     };
@@ -60,7 +60,7 @@ private:
     float _fontUnitSize = 1; // converts the font's units to parts of the font size
     float _capHeight = 0.7f;
     bool _isBold = false;
-    mutable std::array<Pair, 1024> _kerningCache;
+    mutable std::array<KerningPair, 1024> _kerningCache;
 
     explicit FontFace(std::unique_ptr<Handles> handles);
     float findKerning(char32_t left, char32_t right) const;

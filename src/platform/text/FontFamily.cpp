@@ -102,7 +102,7 @@ FontFamily::CharacterInfo FontFamily::findCharacter(char32_t character) const
     for (const FontFace* face : _faces)
         if (const uint32_t glyph = face->glyphIndex(character))
             return {face, glyph, face->advanceWidth(glyph), true};
-    if (const FontFace* face = _fonts.findDeviceFace(character)) {
+    if (const FontFace* face = _fonts.findDeviceFontFace(character)) {
         const uint32_t glyph = face->glyphIndex(character);
         return {face, glyph, face->advanceWidth(glyph), true};
     }

@@ -80,9 +80,9 @@ const Ref<Font>& Fonts::find(std::string_view name)
     return family != _families.end() ? family->second : _deviceFont;
 }
 
-const FontFace* Fonts::findDeviceFace(char32_t character)
+const FontFace* Fonts::findDeviceFontFace(char32_t character)
 {
-    for (const auto& face : _deviceFaces)
+    for (const auto& face : _deviceFontFaces)
         if (face->glyphIndex(character))
             return face.get();
     if (!_unopenedDeviceFontFiles) {
@@ -94,9 +94,9 @@ const FontFace* Fonts::findDeviceFace(char32_t character)
         _unopenedDeviceFontFiles->pop_back();
         if (!face)
             continue;
-        _deviceFaces.push_back(std::move(face));
-        if (_deviceFaces.back()->glyphIndex(character))
-            return _deviceFaces.back().get();
+        _deviceFontFaces.push_back(std::move(face));
+        if (_deviceFontFaces.back()->glyphIndex(character))
+            return _deviceFontFaces.back().get();
     }
     return nullptr;
 }

@@ -30,7 +30,7 @@ public:
     int revision() const { return _revision; }
 
     /// Returns the first of the device's fonts that has the character, or null.
-    const FontFace* findDeviceFace(char32_t character);
+    const FontFace* findDeviceFontFace(char32_t character);
     GlyphAtlas& atlas() { return _atlas; }
 
 private:
@@ -42,7 +42,7 @@ private:
     Ref<Font> _deviceFont;
     /// The device's font files that were not opened yet, the preferred one last.
     std::optional<std::vector<std::filesystem::path>> _unopenedDeviceFontFiles;
-    std::vector<std::unique_ptr<FontFace>> _deviceFaces;
+    std::vector<std::unique_ptr<FontFace>> _deviceFontFaces;
     GlyphAtlas _atlas;
     int _revision = 0;
 };

@@ -13,13 +13,13 @@ constexpr float SUBPIXEL_BLUR_LIMIT = 1;        // glyphs with at least this blu
 constexpr size_t MAX_PIXELS_PER_FRAME = 16'000; // pixels that are drawn in one frame at most, if texts can wait
 constexpr size_t MIN_PIXELS_PER_GLYPH = 500;    // even the smallest glyph counts as this many drawn pixels
 
-Pixels toPixels(const uint8_t* cover, int width, int height)
+Pixels toPixels(const uint8_t* opacity, int width, int height)
 {
     const size_t count = static_cast<size_t>(width) * height;
     Pixels pixels{width, height, std::vector<uint8_t>(count * 4)};
     for (size_t i = 0; i < count; ++i) {
         // copies the opacity to all four bytes at once, so that the compiler can use vector instructions
-        const uint32_t pixel = cover[i] * 0x01010101u;
+        const uint32_t pixel = opacity[i] * 0x01010101u;
         std::memcpy(&pixels.rgba[i * 4], &pixel, sizeof pixel);
     }
     return pixels;
@@ -32,9 +32,9 @@ struct GlyphAtlas::Page {
     struct Shelf {
         int y, height, used;
     };
-    using Cover = std::vector<uint8_t>;
+    using OpacityValues = std::vector<uint8_t>;
     /// The opacity of each pixel. Shared with the texture, which uploads it again when the graphics context was lost.
-    std::shared_ptr<Cover> opacity = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE);
+    std::shared_ptr<OpacityValues> opacity = std::make_shared<OpacityValues>(PAGE_SIZE * PAGE_SIZE);
     std::vector<Shelf> shelves;
     int used = GLYPH_SPACING;
     Ref<Texture> texture;
@@ -147,7 +147,7 @@ GlyphAtlas::Page& GlyphAtlas::reserveSpace(int width, int height, int& x, int& y
     if (_pages.size() == MAX_PAGES)
         dropOldestPage();
     const auto page = std::make_shared<Page>();
-    const auto reload = [cover = page->opacity] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
+    const auto reload = [opacity = page->opacity] { return toPixels(opacity->data(), PAGE_SIZE, PAGE_SIZE); };
     page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.reloadPixels = reload});
     _pages.push_back(page);
     page->reserve(width, height, x, y);

@@ -131,9 +131,9 @@ void TextField::updateLayout() const
         _layout.setText(*_layoutFont, _text, _hasKerning);
     if (_pendingUpdate >= Change::LINES) {
         const bool wraps = _wraps && _autoSize != AutoSize::BOTH;
-        _fittedSize = _size;
+        _fittedFontSize = _size;
         if (_shrinksToFit && _autoSize == AutoSize::NONE)
-            _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, outlineWidth() / _size);
+            _fittedFontSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, outlineWidth() / _size);
         else
             _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::UNLIMITED_WIDTH, true);
         _layout.balanceLines();
@@ -150,10 +150,10 @@ double TextField::outlineWidth() const
     return width;
 }
 
-double TextField::fittedSize() const
+double TextField::fittedFontSize() const
 {
     updateLayout();
-    return _fittedSize;
+    return _fittedFontSize;
 }
 
 Point TextField::boxSize() const
@@ -161,7 +161,8 @@ Point TextField::boxSize() const
     if (_autoSize == AutoSize::NONE)
         return {_boxWidth, _boxHeight};
     updateLayout();
-    return {_autoSize == AutoSize::BOTH ? _layout.width() * _fittedSize : _boxWidth, _layout.height() * _fittedSize};
+    return {_autoSize == AutoSize::BOTH ? _layout.width() * _fittedFontSize : _boxWidth,
+            _layout.height() * _fittedFontSize};
 }
 
 Rect TextField::transformedBounds(const Matrix& space) const
@@ -174,13 +175,13 @@ Rect TextField::transformedBounds(const Matrix& space) const
 Point TextField::linePosition(size_t line) const
 {
     const Point size = boxSize();
-    const double freeWidth = size.x - _layout.lines()[line].width * _fittedSize;
-    const double freeHeight = size.y - _layout.height() * _fittedSize;
+    const double freeWidth = size.x - _layout.lines()[line].width * _fittedFontSize;
+    const double freeHeight = size.y - _layout.height() * _fittedFontSize;
     const double x = _align == Align::LEFT ? 0 : _align == Align::CENTER ? freeWidth / 2 : freeWidth;
     const double y = _verticalAlign == VerticalAlign::TOP      ? 0
                      : _verticalAlign == VerticalAlign::CENTER ? freeHeight / 2
                                                                : freeHeight;
-    return {x, y + static_cast<double>(line) * TextLayout::LINE_HEIGHT * _fittedSize};
+    return {x, y + static_cast<double>(line) * TextLayout::LINE_HEIGHT * _fittedFontSize};
 }
 
 Rect TextField::textBounds() const
@@ -189,8 +190,8 @@ Rect TextField::textBounds() const
     Rect all;
     for (size_t i = 0; i < _layout.lines().size(); ++i) {
         const Point place = linePosition(i);
-        const Rect line{place.x, place.y, _layout.lines()[i].width * _fittedSize,
-                        TextLayout::LINE_HEIGHT * _fittedSize};
+        const Rect line{place.x, place.y, _layout.lines()[i].width * _fittedFontSize,
+                        TextLayout::LINE_HEIGHT * _fittedFontSize};
         all = i == 0 ? line : unite(all, line);
     }
     return all;
@@ -203,7 +204,7 @@ double TextField::characterX(size_t index) const
     for (const Letter& letter : _layout.letters())
         if (letter.textIndex < index)
             x += letter.advanceWidth;
-    return linePosition(0).x + x * _fittedSize;
+    return linePosition(0).x + x * _fittedFontSize;
 }
 
 size_t TextField::characterAt(double x) const
@@ -211,9 +212,9 @@ size_t TextField::characterAt(double x) const
     updateLayout();
     double at = linePosition(0).x;
     for (const Letter& letter : _layout.letters()) {
-        if (x < at + letter.advanceWidth * _fittedSize / 2)
+        if (x < at + letter.advanceWidth * _fittedFontSize / 2)
             return letter.textIndex;
-        at += letter.advanceWidth * _fittedSize;
+        at += letter.advanceWidth * _fittedFontSize;
     }
     return _layout.letters().empty() ? 0 : _layout.letters().back().textIndex + 1;
 }
@@ -232,7 +233,7 @@ void TextField::draw(Painter& painter)
     thread_local GlyphQuads sheet;
     GlyphAtlas& atlas = Fonts::current().atlas();
     atlas.setCanPostponeGlyphs(!painter.mustCompleteFrame(), painter.frame());
-    const float pictureSize = _layoutFont->chooseGlyphSize(static_cast<float>(_fittedSize * scale), isChanging);
+    const float pictureSize = _layoutFont->chooseGlyphSize(static_cast<float>(_fittedFontSize * scale), isChanging);
     if (collectGlyphQuads(pictureSize, scale, sheet)) {
         _drawnGlyphSize = pictureSize;
     } else {
@@ -274,7 +275,7 @@ bool TextField::collectGlyphQuads(float pictureSize, double scale, GlyphQuads& s
 {
     sheet.begin();
     _shownTextures.clear();
-    const double stretch = _fittedSize * scale / pictureSize;
+    const double stretch = _fittedFontSize * scale / pictureSize;
     const Resolution resolution{scale, pictureSize, std::abs(stretch - 1) < 0.02 ? 1 : stretch};
     if (!_layoutFont->isBitmap())
         for (auto effect = _effects.rbegin(); effect != _effects.rend(); ++effect)
@@ -290,15 +291,15 @@ bool TextField::collectGlyphQuads(const Resolution& resolution, const TextEffect
     uint32_t color = packColor(_color, 1);
     Point offset;
     if (effect) {
-        const double toPixels = scale / stretch * _fittedSize / _size;
+        const double toPixels = scale / stretch * _fittedFontSize / _size;
         style.spread = roundToQuarterPixel(effect->spread * toPixels);
         style.blur = roundToQuarterPixel(effect->blur * toPixels);
         color = packColor(effect->color, effect->alpha);
-        offset = effect->offset * (scale * _fittedSize / _size);
+        offset = effect->offset * (scale * _fittedFontSize / _size);
     }
     const uint32_t styleId = _layoutFont->styleId(style);
     const int shifts = stretch == 1 ? _layoutFont->subpixelSteps(styleId) : 0;
-    const double baseline = (TextLayout::LINE_HEIGHT + _layoutFont->capHeight()) / 2 * _fittedSize;
+    const double baseline = (TextLayout::LINE_HEIGHT + _layoutFont->capHeight()) / 2 * _fittedFontSize;
 
     if (sheet.corners.size() < sheet.cornerCount + 4 * _layout.letters().size())
         sheet.corners.resize(sheet.cornerCount + 4 * _layout.letters().size());
@@ -310,8 +311,8 @@ bool TextField::collectGlyphQuads(const Resolution& resolution, const TextEffect
         const double y = (place.y + baseline) * scale + offset.y;
         for (size_t at = _layout.lines()[i].first; at < _layout.lines()[i].end; ++at) {
             const Letter& letter = _layout.letters()[at];
-            double left = x + letter.x * _fittedSize * scale, top = y + letter.y * _fittedSize * scale;
-            x += letter.advanceWidth * _fittedSize * scale;
+            double left = x + letter.x * _fittedFontSize * scale, top = y + letter.y * _fittedFontSize * scale;
+            x += letter.advanceWidth * _fittedFontSize * scale;
             int shift = 0;
             if (shifts > 0) {
                 const int steps = roundToInt(left * shifts); // position in subpixel steps
@@ -352,8 +353,8 @@ void TextField::drawUnderlinesAndBorder(Painter& painter, double pixel) const
         const Point place = linePosition(i);
         const double below = (TextLayout::LINE_HEIGHT + _layoutFont->capHeight()) / 2 + 0.1;
         addRectangle(corners,
-                     {place.x, whole(place.y + below * _fittedSize), _layout.lines()[i].width * _fittedSize,
-                      whole(_fittedSize / 16)},
+                     {place.x, whole(place.y + below * _fittedFontSize), _layout.lines()[i].width * _fittedFontSize,
+                      whole(_fittedFontSize / 16)},
                      color);
     }
     if (_hasBorder) {

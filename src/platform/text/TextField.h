@@ -27,9 +27,9 @@ public:
     /// The name of a font in `Fonts`. For unknown names the device's own font is used.
     const std::string& font() const { return _font; }
     void setFont(std::string_view font);
-    /// `size` is the requested font size, `fittedSize` the actual one after shrinking to fit the box.
+    /// `size` is the requested font size, `fittedFontSize` the actual one after shrinking to fit the box.
     double size() const { return _size; }
-    double fittedSize() const;
+    double fittedFontSize() const;
     void setSize(double size);
     Color color() const { return _color; }
     void setColor(Color color) { change(_color, color, Change::APPEARANCE); }
@@ -94,7 +94,7 @@ private:
     mutable Ref<Font> _layoutFont;
     mutable int _fontRevision = -1;
     mutable TextLayout _layout;
-    mutable double _fittedSize = 12;
+    mutable double _fittedFontSize = 12;
     mutable Change _pendingUpdate = Change::LETTERS;
 
     /// Keeps the textures of the visible letters in memory, even if `GlyphAtlas` has replaced them.

@@ -39,7 +39,7 @@ TextInput::TextInput(double width, double height)
     for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_selectionMark), {_placeholder}, {_field}, {_caretLine}})
         addChild(part);
     listen(*this, TouchEvent::TOUCH, &TextInput::onTouch);
-    listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &TextInput::leaveFocus);
+    listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &TextInput::clearFocus);
     updateView();
 }
 
@@ -89,7 +89,7 @@ void TextInput::takeFocus()
         Keyboard::current().setFocus(this);
 }
 
-void TextInput::leaveFocus()
+void TextInput::clearFocus()
 {
     if (hasFocus())
         Keyboard::current().setFocus(nullptr);
@@ -131,7 +131,7 @@ void TextInput::onStageTouch(const TouchEvent& event)
 {
     for (const Touch& touch : event.touches)
         if (touch.phase == Touch::Phase::BEGAN && !touch.isOn(*this))
-            return leaveFocus();
+            return clearFocus();
 }
 
 void TextInput::blinkCaret()
@@ -175,7 +175,7 @@ void TextInput::press(TextKey key, bool isShiftHeld)
         break;
     case TextKey::ENTER:
     case TextKey::ESCAPE:
-        leaveFocus();
+        clearFocus();
         break;
     }
     send(TextInputEvent::KEY, {.key = key});
@@ -265,6 +265,6 @@ DisplayObject* TextInput::hitTest(Point local)
 
 void TextInput::dispose()
 {
-    leaveFocus();
+    clearFocus();
     Container::dispose();
 }

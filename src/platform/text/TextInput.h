@@ -38,7 +38,7 @@ public:
 
     bool hasFocus() const;
     void takeFocus();
-    void leaveFocus();
+    void clearFocus();
 
     void type(std::string_view characters);
     void press(TextKey key, bool isShiftHeld = false);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double TOLERANCE = 1e-4;
+constexpr double LENGTH_TOLERANCE = 1e-4;
 constexpr double FONT_SIZE_STEP = 0.5;  // in stage units; avoids drawing glyphs of a new size whenever a text changes
 constexpr float LINE_WIDTH_STEP = 0.1f; // relative to the font size; much less than a letter
 
@@ -101,7 +101,7 @@ void TextLayout::toVisualOrder(const Line& line)
 
 void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool breaksWords)
 {
-    width += TOLERANCE;
+    width += LENGTH_TOLERANCE;
     size_t lastBreak = first;
     float x = 0;
     for (size_t i = first; i < end; ++i) {
@@ -130,7 +130,7 @@ void TextLayout::balanceLines()
     while (fitting - tooNarrow > LINE_WIDTH_STEP) {
         const float middle = (fitting + tooNarrow) / 2;
         wrap(middle, false);
-        const bool fits = _lines.size() == best.size() && width() <= middle + 2 * TOLERANCE;
+        const bool fits = _lines.size() == best.size() && width() <= middle + 2 * LENGTH_TOLERANCE;
         (fits ? fitting : tooNarrow) = middle;
         if (fits)
             best = _lines;
@@ -159,11 +159,11 @@ float TextLayout::width() const
 
 bool TextLayout::fits(double size, double width, double height, bool wraps, double margin)
 {
-    const double room = width / size - 2 * margin + TOLERANCE;
+    const double room = width / size - 2 * margin + LENGTH_TOLERANCE;
     wrap(wraps ? static_cast<float>(room) : UNLIMITED_WIDTH, false);
     // A single line needs no margin at the top and bottom, since a line is higher than its letters.
     const double needed = _lines.size() == 1 ? 1 : this->height() + 2 * margin;
-    return this->width() <= room + TOLERANCE && needed <= height / size + TOLERANCE;
+    return this->width() <= room + LENGTH_TOLERANCE && needed <= height / size + LENGTH_TOLERANCE;
 }
 
 double TextLayout::fit(double size, double width, double height, bool wraps, double margin)

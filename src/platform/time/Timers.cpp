@@ -10,7 +10,7 @@ constexpr int64_t LONG_FRAME_MICROSECONDS = 100'000; // after a longer frame, ea
 
 }
 
-struct Timer::State : Counted {
+struct Timer::State : RefCounted {
     Lifetime owner;
     std::function<void()> call;
     int64_t interval = 0; // microseconds between two ticks
@@ -61,7 +61,7 @@ void Timers::update()
         timer->isRunning = !timer->isAtLimit();
         timer->call();
     }
-    removeEnded();
+    removeEndedTimers();
 }
 
 /// The timer that has been due for longest, or null. A timer with an interval of 0 is due once in each frame after the
@@ -77,7 +77,7 @@ Timer::State* Timers::findNextDueTimer(int64_t now) const
     return first;
 }
 
-void Timers::removeEnded()
+void Timers::removeEndedTimers()
 {
     const auto isOver = [](const auto& timer) { return !timer->isRunning || timer->owner.hasEnded(); };
     if (std::ranges::none_of(_timers, isOver))

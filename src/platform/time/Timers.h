@@ -27,5 +27,5 @@ private:
 
     void run(Timer::State& timer);
     Timer::State* findNextDueTimer(int64_t now) const;
-    void removeEnded();
+    void removeEndedTimers();
 };

@@ -121,6 +121,6 @@ void ScrollContainer::release(const Touch& touch)
 void ScrollContainer::onWheel(const WheelEvent& event)
 {
     const DisplayObject* const under = stage() ? stage()->hitTest(event.position) : nullptr;
-    if (under && under->isInside(*this))
+    if (under && under->isDescendantOf(*this))
         setScroll(_scroll - event.delta * SCROLL_PER_WHEEL_STEP);
 }

@@ -79,7 +79,7 @@ void Touches::update()
         }
         for (const Input& report : step)
             applyInput(report, told);
-        notify(told);
+        sendTouchEvents(told);
         std::erase_if(_touches, [](const Touch& touch) { return touch.phase == Touch::Phase::ENDED; });
     }
 }
@@ -134,7 +134,7 @@ void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& t
     }
 }
 
-void Touches::notify(const std::vector<Ref<DisplayObject>>& told)
+void Touches::sendTouchEvents(const std::vector<Ref<DisplayObject>>& told)
 {
     const std::vector<Touch> touches = _touches; // a copy, because a listener may cancel touches
     for (const auto& object : told)
@@ -168,7 +168,7 @@ void Touches::removeFromPath(Touch& touch, std::vector<Ref<DisplayObject>>::iter
 {
     const std::vector<Ref<DisplayObject>> left(touch.path.begin(), end);
     touch.path.erase(touch.path.begin(), end);
-    notify(left);
+    sendTouchEvents(left);
 }
 
 std::vector<Touch>::iterator Touches::find(int id)

@@ -51,6 +51,6 @@ private:
     std::vector<Touch>::iterator find(int id);
     std::vector<Ref<DisplayObject>> objectPathAt(Point place) const;
     void applyInput(const Input& report, std::vector<Ref<DisplayObject>>& told);
-    void notify(const std::vector<Ref<DisplayObject>>& told);
+    void sendTouchEvents(const std::vector<Ref<DisplayObject>>& told);
     void removeFromPath(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end);
 };

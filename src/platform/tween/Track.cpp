@@ -29,7 +29,7 @@ void Track::delay(int64_t time)
 void Track::play()
 {
     _isPaused = false;
-    if (isPending())
+    if (isUnfinished())
         Tweens::current().schedule(*this);
 }
 
@@ -41,10 +41,10 @@ void Track::restart()
 
 void Track::finish()
 {
-    if (!isPending())
+    if (!isUnfinished())
         return;
     repeatCount = std::max(repeatCount, 0); // an endless tween ends after its first repetition
-    moveTo(totalDuration());
+    advanceTo(totalDuration());
 }
 
 void Track::stop()
@@ -60,22 +60,22 @@ void Track::rewind()
     _time = 0;
 }
 
-void Track::moveTo(int64_t time)
+void Track::advanceTo(int64_t time)
 {
     const Ref<Track> kept = this; // a callback may destroy the last handle of this track
     _time = std::clamp<int64_t>(time, 0, totalDuration());
     if (!_hasBegun) {
         _hasBegun = true;
-        begin();
-        onStarted();
+        readStartValues();
+        onTrackStarted();
         call(atStart);
-        if (hasEnded())
+        if (isCancelled())
             return;
     }
     applyTime();
-    if (atStep && !hasEnded())
+    if (atStep && !isCancelled())
         call(atStep);
-    if (!isPending() && !hasEnded())
+    if (!isUnfinished() && !isCancelled())
         call(atEnd);
 }
 
@@ -87,7 +87,7 @@ void Track::applyTime()
     const int64_t time = std::min(_time - pass * (duration + gap), duration);
     if (pass > std::exchange(_repetition, pass)) {
         onRepeat();
-        if (hasEnded())
+        if (isCancelled())
             return;
     }
     apply(alternatesDirection && pass % 2 == 1 ? duration - time : time);
@@ -124,10 +124,10 @@ void TimelineTrack::add(Ref<Track> track, int64_t offset)
 
 void TimelineTrack::apply(int64_t time)
 {
-    for (size_t i = 0; i < _items.size() && _items[i].offset <= time && !hasEnded(); ++i) {
+    for (size_t i = 0; i < _items.size() && _items[i].offset <= time && !isCancelled(); ++i) {
         const Ref<Track> track = _items[i].track;
-        if (track->isPending() && !track->isPaused())
-            track->moveTo(time - _items[i].offset);
+        if (track->isUnfinished() && !track->isPaused())
+            track->advanceTo(time - _items[i].offset);
     }
 }
 

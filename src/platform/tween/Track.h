@@ -10,7 +10,7 @@
 
 /// Base of everything that `Tweens` advances over time. Views don't use it directly: they hold a `Tween`, a `Timeline`
 /// or a `DelayedCall`. Times are in microseconds, so that many small steps add up exactly.
-class Track : public Counted {
+class Track : public RefCounted {
 public:
     static constexpr int64_t ENDLESS_DURATION = int64_t{1} << 60;
     static int64_t toMicroseconds(double seconds);
@@ -30,10 +30,10 @@ public:
     bool hasBegun() const { return _hasBegun; }
     bool isPaused() const { return _isPaused; }
     /// The track was stopped, or its owner or target no longer exists.
-    virtual bool hasEnded() const { return _isStopped || _ownerLifetime.hasEnded(); }
+    virtual bool isCancelled() const { return _isStopped || _ownerLifetime.hasEnded(); }
     /// Also true during the delay before the start and while the track is paused.
-    bool isPending() const { return !hasEnded() && (!_hasBegun || _time < totalDuration()); }
-    bool isRunning() const { return _hasBegun && !_isPaused && isPending(); }
+    bool isUnfinished() const { return !isCancelled() && (!_hasBegun || _time < totalDuration()); }
+    bool isRunning() const { return _hasBegun && !_isPaused && isUnfinished(); }
     bool isInTimeline() const { return _isInTimeline; } // a timeline advances this track
 
     void delay(int64_t time);
@@ -44,16 +44,16 @@ public:
     virtual void stop();
 
     /// Advances the track to a time since its start and calls the callbacks that are due.
-    void moveTo(int64_t time);
+    void advanceTo(int64_t time);
     /// Resets the track to the time before its start, without a callback.
     virtual void rewind();
 
 protected:
-    virtual void begin() {}
+    virtual void readStartValues() {}
     virtual void apply(int64_t time) = 0; // from 0 to `duration`
     virtual void onRepeat() {}
     /// Called at the start, so that a tween can stop older ones that change the same numbers.
-    virtual void onStarted() {}
+    virtual void onTrackStarted() {}
     void call(std::function<void()>& function);
 
 private:

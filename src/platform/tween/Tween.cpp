@@ -31,10 +31,10 @@ double Tween::progress() const
 
 void Tween::setProgress(double progress)
 {
-    if (!_track || _track->hasEnded() || _track->totalDuration() >= Track::ENDLESS_DURATION || std::isnan(progress))
+    if (!_track || _track->isCancelled() || _track->totalDuration() >= Track::ENDLESS_DURATION || std::isnan(progress))
         return;
     const Ref<Track> track = _track;
-    track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->totalDuration())));
+    track->advanceTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->totalDuration())));
     if (!track->isPaused()) // continues also if the tween had ended
         track->play();
 }

@@ -60,7 +60,7 @@ public:
     /// Ends the animation with the current values, without calling the `then` callback. It can't be restarted.
     void stop() { callTrack(&Track::stop); }
     /// Returns true until the animation has ended or was stopped; also during the delay and while it is paused.
-    bool isPending() const { return _track && _track->isPending(); }
+    bool isUnfinished() const { return _track && _track->isUnfinished(); }
 
 protected:
     Ref<Track> _track;
@@ -140,7 +140,7 @@ public:
     void cancel();
     void pause();
     void resume();
-    bool isPending() const { return _track && _track->isPending(); }
+    bool isPending() const { return _track && _track->isUnfinished(); }
 
 private:
     Ref<Track> _track;

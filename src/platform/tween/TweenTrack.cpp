@@ -75,39 +75,40 @@ void TweenTrack::add(const Property& property, double to, size_t index)
     _channels.push_back({&property, index, 0, to, false, false});
 }
 
-void TweenTrack::addFrom(const Property& property, double from, double to)
+void TweenTrack::addFromTo(const Property& property, double from, double to)
 {
     _channels.push_back({&property, 0, from, to, true, false});
 }
 
 void TweenTrack::setFunction(std::function<void(double)> function, double from, double to)
 {
-    static constexpr Property FUNCTION{};
+    static constexpr Property FUNCTION_PROPERTY{};
     _function = std::move(function);
-    addFrom(FUNCTION, from, to);
+    addFromTo(FUNCTION_PROPERTY, from, to);
 }
 
-void TweenTrack::setValues(const DisplayValues& values)
+void TweenTrack::setEndValues(const DisplayValues& values)
 {
     if (!values.path.isEmpty())
         _path = std::make_unique<Path>(values.path);
     forEachProperty(values, [this](const Property& property, double to) { add(property, to); });
 }
 
-void TweenTrack::setValuesFrom(const DisplayValues& values)
+void TweenTrack::setStartValues(const DisplayValues& values)
 {
     if (!values.path.isEmpty()) {
         _path = std::make_unique<Path>(values.path);
         _path->setStart({X->read(_object, 0), Y->read(_object, 0)});
         _isPathReversed = true;
     }
-    forEachProperty(
-        values, [this](const Property& property, double from) { addFrom(property, from, property.read(_object, 0)); });
+    forEachProperty(values, [this](const Property& property, double from) {
+        addFromTo(property, from, property.read(_object, 0));
+    });
     for (const Channel& channel : _channels)
         channel.property->write(_object, 0, channel.from);
 }
 
-void TweenTrack::begin()
+void TweenTrack::readStartValues()
 {
     for (Channel& channel : _channels)
         if (!channel.hasStartValue)
@@ -129,7 +130,7 @@ void TweenTrack::apply(int64_t time)
         return;
     }
     const Point place = _path ? _path->positionAt(_isPathReversed ? 1 - eased : eased) : Point{};
-    for (size_t i = 0; i < _channels.size() && !hasEnded(); ++i) {
+    for (size_t i = 0; i < _channels.size() && !isCancelled(); ++i) {
         const Channel& channel = _channels[i];
         if (!channel.isReplaced)
             channel.property->write(_object, channel.index,
@@ -139,7 +140,7 @@ void TweenTrack::apply(int64_t time)
 
 void TweenTrack::rewind()
 {
-    if (hasBegun() && !hasEnded())
+    if (hasBegun() && !isCancelled())
         for (Channel& channel : _channels) {
             channel.isReplaced = false;
             if (!_function)
@@ -154,7 +155,7 @@ bool TweenTrack::changesSameNumber(const Channel& mine, const TweenTrack& other,
     return mine.property == its.property && mine.index == its.index && (!_function || _method == other._method);
 }
 
-void TweenTrack::onStarted()
+void TweenTrack::onTrackStarted()
 {
     if (!isInstant)
         replaceOtherTweens();

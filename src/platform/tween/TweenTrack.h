@@ -22,22 +22,22 @@ public:
 
     /// Animates a property from its value at the start of the tween.
     void add(const Property& property, double to, size_t index = 0);
-    void addFrom(const Property& property, double from, double to);
+    void addFromTo(const Property& property, double from, double to);
     void setFunction(std::function<void(double)> function, double from, double to);
-    void setValues(const DisplayValues& values);
-    void setValuesFrom(const DisplayValues& values);
+    void setEndValues(const DisplayValues& values);
+    void setStartValues(const DisplayValues& values);
 
     const void* targetId() const { return _targetId; }
-    bool hasEnded() const override { return Track::hasEnded() || _targetLifetime.hasEnded(); }
+    bool isCancelled() const override { return Track::isCancelled() || _targetLifetime.hasEnded(); }
     /// Restores the target's values from before the start.
     void rewind() override;
     /// Stops other tweens from changing the same numbers.
     void replaceOtherTweens();
 
 protected:
-    void begin() override;
+    void readStartValues() override;
     void apply(int64_t time) override;
-    void onStarted() override;
+    void onTrackStarted() override;
 
 private:
     struct Channel {

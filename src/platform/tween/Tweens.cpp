@@ -20,24 +20,24 @@ void Tweens::update()
         finishInstantTweens();
         const Ref<Track> track = _tracks[i];
         const int64_t step = std::min(elapsed, now - track->_lastStartTime);
-        if (step <= 0 || track->isPaused() || track->isInTimeline() || !track->isPending())
+        if (step <= 0 || track->isPaused() || track->isInTimeline() || !track->isUnfinished())
             continue;
         if (track->_hasBegun)
-            track->moveTo(track->_time + step);
+            track->advanceTo(track->_time + step);
         else if ((track->_time += step) >= 0)
             _dueTracks.push_back({track->_time, i, track});
     }
-    std::ranges::sort(_dueTracks, [](const Due& a, const Due& b) {
+    std::ranges::sort(_dueTracks, [](const DueTrack& a, const DueTrack& b) {
         return a.overdueMicroseconds != b.overdueMicroseconds ? a.overdueMicroseconds > b.overdueMicroseconds
                                                               : a.age < b.age;
     });
     for (size_t i = 0; i < _dueTracks.size(); ++i) {
         finishInstantTweens();
-        if (Track& track = *_dueTracks[i].track; !track.isPaused() && !track.isInTimeline() && track.isPending())
-            track.moveTo(track._time);
+        if (Track& track = *_dueTracks[i].track; !track.isPaused() && !track.isInTimeline() && track.isUnfinished())
+            track.advanceTo(track._time);
     }
     _dueTracks.clear();
-    removeEnded();
+    removeEndedTracks();
 }
 
 /// A tween without a duration sets its values when it is made. It stops older tweens of the same numbers only here,
@@ -52,13 +52,13 @@ void Tweens::finishInstantTweens()
 }
 
 /// Removes tracks that have ended. Their callbacks are destroyed last, since that may start and stop other tracks.
-void Tweens::removeEnded()
+void Tweens::removeEndedTracks()
 {
     std::vector<Ref<Track>> gone;
     size_t kept = 0;
     for (size_t i = 0; i < _tracks.size(); ++i) {
         Ref<Track>& track = _tracks[i];
-        if (track->isPending() && !track->isInTimeline()) {
+        if (track->isUnfinished() && !track->isInTimeline()) {
             if (kept != i)
                 std::swap(_tracks[kept], track);
             ++kept;
@@ -69,7 +69,7 @@ void Tweens::removeEnded()
     }
     _tracks.resize(kept);
     for (const auto& track : gone)
-        if (track->hasEnded())
+        if (track->isCancelled())
             track->stop();
 }
 
@@ -89,7 +89,7 @@ void Tweens::schedule(Track& track)
 {
     track._lastStartTime = Clock::current().microseconds();
     if (track._hasBegun)
-        track.onStarted();
+        track.onTrackStarted();
     if (track._isScheduled || track._isInTimeline)
         return;
     track._isScheduled = true;
@@ -100,9 +100,9 @@ Tween Tweens::start(Ref<TweenTrack> track)
 {
     if (track->duration > 0) {
         schedule(*track);
-    } else if (!track->hasEnded()) {
+    } else if (!track->isCancelled()) {
         track->isInstant = true;
-        track->moveTo(0);
+        track->advanceTo(0);
         _instantTweens.push_back(track);
     }
     return Tween(track);
@@ -112,7 +112,7 @@ Tween Tweens::tween(Owner& owner, DisplayObject& target, double seconds, const D
 {
     const auto track = make<TweenTrack>(
         owner, TweenTrack::Target{static_cast<Owner*>(&target), &target, target.lifetime()}, seconds, ease);
-    track->setValues(to);
+    track->setEndValues(to);
     return start(track);
 }
 
@@ -121,16 +121,17 @@ Tween Tweens::tweenFrom(Owner& owner, DisplayObject& target, double seconds, con
 {
     const auto track = make<TweenTrack>(
         owner, TweenTrack::Target{static_cast<Owner*>(&target), &target, target.lifetime()}, seconds, ease);
-    track->setValuesFrom(from);
+    track->setStartValues(from);
     return start(track);
 }
 
 Tween Tweens::tween(Owner& owner, double& number, double seconds, double to, const Ease& ease)
 {
-    static constexpr Property NUMBER{[](const void* object, size_t) { return *static_cast<const double*>(object); },
-                                     [](void* object, size_t, double value) { *static_cast<double*>(object) = value; }};
+    static constexpr Property NUMBER_PROPERTY{
+        [](const void* object, size_t) { return *static_cast<const double*>(object); },
+        [](void* object, size_t, double value) { *static_cast<double*>(object) = value; }};
     const auto track = make<TweenTrack>(owner, TweenTrack::Target{&number, &number, owner.lifetime()}, seconds, ease);
-    track->add(NUMBER, to);
+    track->add(NUMBER_PROPERTY, to);
     return start(track);
 }
 
@@ -138,17 +139,17 @@ Tween Tweens::tween(Owner& owner, std::vector<double>& list, double seconds, con
                     const Ease& ease)
 {
     using List = std::vector<double>;
-    static constexpr Property ITEM{[](const void* object, size_t index) {
-                                       const List& list = *static_cast<const List*>(object);
-                                       return index < list.size() ? list[index] : 0;
-                                   },
-                                   [](void* object, size_t index, double value) {
-                                       if (List& list = *static_cast<List*>(object); index < list.size())
-                                           list[index] = value;
-                                   }};
+    static constexpr Property LIST_ITEM_PROPERTY{[](const void* object, size_t index) {
+                                                     const List& list = *static_cast<const List*>(object);
+                                                     return index < list.size() ? list[index] : 0;
+                                                 },
+                                                 [](void* object, size_t index, double value) {
+                                                     if (List& list = *static_cast<List*>(object); index < list.size())
+                                                         list[index] = value;
+                                                 }};
     const auto track = make<TweenTrack>(owner, TweenTrack::Target{&list, &list, owner.lifetime()}, seconds, ease);
     for (size_t i = 0; i < to.size(); ++i)
-        track->add(ITEM, to[i], i);
+        track->add(LIST_ITEM_PROPERTY, to[i], i);
     return start(track);
 }
 
@@ -197,11 +198,11 @@ void Tweens::cancel(const Owner& owner, Method method)
             Ref(_tracks[i])->stop();
 }
 
-bool Tweens::isPending(const Owner& owner, Method method) const
+bool Tweens::isCallPending(const Owner& owner, Method method) const
 {
     return std::ranges::any_of(_tracks, [&](const Ref<Track>& track) {
         const auto* call = dynamic_cast<const CallTrack*>(track.get());
-        return call && &call->owner == &owner && call->method == method && call->isPending();
+        return call && &call->owner == &owner && call->method == method && call->isUnfinished();
     });
 }
 
@@ -282,5 +283,5 @@ void Owner::cancelCalls(Method method)
 }
 bool Owner::isCallPending(Method method) const
 {
-    return Tweens::current().isPending(*this, method);
+    return Tweens::current().isCallPending(*this, method);
 }

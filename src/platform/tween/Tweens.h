@@ -40,7 +40,7 @@ public:
 
     /// Cancels the pending delayed calls of a method.
     void cancel(const Owner& owner, Method method);
-    bool isPending(const Owner& owner, Method method) const;
+    bool isCallPending(const Owner& owner, Method method) const;
 
 private:
     friend class Track;
@@ -51,19 +51,19 @@ private:
     /// Tweens without a duration that were made since the last `finishInstantTweens`.
     std::vector<Ref<TweenTrack>> _instantTweens;
     std::unordered_multimap<const void*, TweenTrack*> _tweensByTarget;
-    struct Due {
+    struct DueTrack {
         int64_t overdueMicroseconds;
         size_t age;
         Ref<Track> track;
     };
-    std::vector<Due> _dueTracks;
+    std::vector<DueTrack> _dueTracks;
     int64_t _lastUpdate;
     bool _isPaused = false;
 
     void schedule(Track& track);
     Tween start(Ref<TweenTrack> track);
     void finishInstantTweens();
-    void removeEnded();
+    void removeEndedTracks();
     void registerTrack(TweenTrack& track);
     void unregisterTrack(TweenTrack& track);
     std::vector<Ref<TweenTrack>> tweensOf(const void* target) const;

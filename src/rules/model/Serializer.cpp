@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int MAX_TILES = BoardConfig::MAX_LAYERS * BoardConfig::BOARD_WIDTH * BoardConfig::BOARD_HEIGHT;
+constexpr int MAX_TILES_PER_LEVEL = BoardConfig::MAX_LAYERS * BoardConfig::BOARD_WIDTH * BoardConfig::BOARD_HEIGHT;
 constexpr int64_t MAX_REQUIRED_ITEMS = 1'000'000; // small enough that the sum over all levels fits an int
 
 std::vector<std::string_view> split(std::string_view text, char separator)
@@ -166,7 +166,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
         std::vector<int> list;
         list.reserve(given.items().size());
         for (const Value& number : given.items())
-            list.push_back(static_cast<int>(std::clamp<int64_t>(number.integer(), 0, MAX_TILES)));
+            list.push_back(static_cast<int>(std::clamp<int64_t>(number.integer(), 0, MAX_TILES_PER_LEVEL)));
         return list;
     };
 

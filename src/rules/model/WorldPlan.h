@@ -11,14 +11,14 @@ inline constexpr int WORLD_TABLE[] = {
 
 /// Which levels, zones and story pages belong to each of the worlds.
 struct WorldPlan {
-    struct LineCounts { // how many spoken lines the world's guide has for each occasion
+    struct VoiceLineCounts { // how many spoken lines the world's guide has for each occasion
         int start, pass, fail, helper;
     };
     struct World {
         int lastLevel;
-        int zoneSize;      // levels in each zone
+        int levelsPerZone; // levels in each zone
         int lastStoryPage; // the last page of the world's story; pages are numbered through all worlds
-        LineCounts voiceLineCounts;
+        VoiceLineCounts voiceLineCounts;
     };
     static constexpr auto ALL_WORLDS = [] {
         constexpr size_t COLUMNS = 7;
@@ -48,8 +48,8 @@ struct WorldPlan {
             return 0;
         int zones = 0;
         for (int world = 1; world < worldOf(level); ++world)
-            zones += (getWorld(world).lastLevel - levelsBefore(world)) / getWorld(world).zoneSize;
-        return zones + 1 + (level - 1 - levelsBefore(worldOf(level))) / getWorld(worldOf(level)).zoneSize;
+            zones += (getWorld(world).lastLevel - levelsBefore(world)) / getWorld(world).levelsPerZone;
+        return zones + 1 + (level - 1 - levelsBefore(worldOf(level))) / getWorld(worldOf(level)).levelsPerZone;
     }
 
     static constexpr const World& getWorld(int world) { return ALL_WORLDS.at(static_cast<size_t>(world - 1)); }

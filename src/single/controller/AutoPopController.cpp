@@ -38,8 +38,8 @@
 #include <algorithm>
 #include <ctime>
 
-static const DataReaders::PlayerReader player{
-    DataReaders::OFFERS, [](const Value& answer) { AutoPopController::current().setRules(answer["autoPop"]); }};
+static const DataReaders::PlayerReader playerReader{
+    DataReaders::OFFERS, [](const Value& answer) { AutoPopController::current().setOfferRules(answer["autoPop"]); }};
 
 namespace {
 
@@ -49,11 +49,11 @@ constexpr int WELCOME_PANEL_MIN_LEVEL = 3;
 constexpr int FRIENDS_PANELS_MIN_LEVEL = 3;
 /// The number of a house's stage. Statistics about new players (`FunnelController`) only include the stages before it,
 /// which belong to the first two houses.
-constexpr int FIRST_POI_STAGE_WITHOUT_STATISTICS = 30007;
+constexpr int FIRST_POI_STAGE_WITHOUT_MAP_STATISTICS = 30007;
 /// The server may name levels after which an offer is shown. For these offers, such levels are ignored.
-constexpr std::string_view RULES_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
+constexpr std::string_view OFFERS_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// Key in the player record for the highest level that was won, and the rules that were checked since that victory.
-constexpr const char* CHECKS_SINCE_VICTORY_KEY = "lastVictory";
+constexpr const char* OFFER_CHECKS_SINCE_VICTORY_KEY = "lastVictory";
 
 bool hasWonNoLevel()
 {
@@ -73,7 +73,7 @@ bool hasUnopenedParcel()
 }
 
 /// The chest of a live event's level that the player has won and not opened; none while its pictures are not loaded.
-std::optional<LiveOpRewardInit> findUnopenedChest()
+std::optional<LiveOpRewardInit> findUnopenedLiveOpChest()
 {
     const auto chest = LiveOpsModel::unopenedChest();
     return chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle) ? chest : std::nullopt;
@@ -112,19 +112,19 @@ void AutoPopController::onAttemptRecorded(const GameEndVO& game)
         registerGameEndData(game);
 }
 
-void AutoPopController::setRules(const Value& rules)
+void AutoPopController::setOfferRules(const Value& rules)
 {
-    _rules.clear();
+    _offerRules.clear();
     for (const auto [name, rule] : rules.members()) {
         const auto whole = [&rule = rule](const char* key) { return static_cast<int>(rule[key].integer()); };
-        _rules[std::string(name)] = {.showAtLaunch = static_cast<bool>(rule["showAtLaunch"]),
-                                     .showAfterGames = whole("showAfterGames"),
-                                     .showFirstAfter = whole("showFirstAfter"),
-                                     .showAfterLevels = fromValue<std::vector<int>>(rule["showAfterLevels"]),
-                                     .showAfterMaxLevel = whole("showAfterMaxLevel"),
-                                     .showEveryLevels = whole("showEveryLevels"),
-                                     .showChance = rule["showChance"] ? rule["showChance"].number() : 1,
-                                     .showOncePerDay = static_cast<bool>(rule["showOncePerDay"])};
+        _offerRules[std::string(name)] = {.showAtLaunch = static_cast<bool>(rule["showAtLaunch"]),
+                                          .showAfterGames = whole("showAfterGames"),
+                                          .showFirstAfter = whole("showFirstAfter"),
+                                          .showAfterLevels = fromValue<std::vector<int>>(rule["showAfterLevels"]),
+                                          .showAfterMaxLevel = whole("showAfterMaxLevel"),
+                                          .showEveryLevels = whole("showEveryLevels"),
+                                          .showChance = rule["showChance"] ? rule["showChance"].number() : 1,
+                                          .showOncePerDay = static_cast<bool>(rule["showOncePerDay"])};
     }
 }
 
@@ -134,17 +134,18 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
     if (!isWon(game) || game.mode != GameModel::NORMAL_MODE || GameModel::current().lastResult.wasLevelPassed)
         return;
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set(CHECKS_SINCE_VICTORY_KEY, Value::record({{"levelNo", game.levelNo}}));
+    storage.getUserData().set(OFFER_CHECKS_SINCE_VICTORY_KEY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
     if (!FriendsModel::current().getLevelFriends(game.levelNo).empty())
-        _dispatcher.send(UserEvent::RECORD_OUTDATED); // loads the friends' progress again, which may have changed
+        _dispatcher.send(
+            UserEvent::PLAYER_RECORD_OUTDATED); // loads the friends' progress again, which may have changed
 }
 
 void AutoPopController::repeatLaunchOffers()
 {
     showWhenIdle([this] {
         clearGameEndData();
-        _isAfterLaunch = true;
+        _hasJustLaunched = true;
         _rulesCheckedAtLaunch.clear();
         queueOffers();
         queueEventIf([] { return !TreasuresModel::current().zonesWithFullTreasure().empty(); },
@@ -155,7 +156,7 @@ void AutoPopController::repeatLaunchOffers()
 
 void AutoPopController::showAutoPopElementsForce()
 {
-    if (!_gameEnd && !hasUnopenedParcel() && !findUnopenedChest())
+    if (!_gameEnd && !hasUnopenedParcel() && !findUnopenedLiveOpChest())
         // the game was closed before the player's time with unlimited lives had flown to the bar of lives
         LivesModel::current().startEarnedUnlimitedLives();
     if (_gameEnd && !LevelsModel::isPoi(_gameEnd->levelNo) && _gameEnd->levelNo == LevelsModel::current().maxLevel())
@@ -173,19 +174,19 @@ void AutoPopController::showAutoPopElements()
     }
     const std::optional<GameEndVO> game = _gameEnd;
     if (isFirstVictory()) {
-        queueFirstVictory();
+        queueFirstVictoryEvents();
     } else if (isEventsMap) {
         if (game)
-            queueLiveOpLevelEnd(*game);
+            queueLiveOpLevelEndEvents(*game);
     } else if (game && game->mode == GameModel::EGL_MODE) {
-        queueEndlessLevelEnd(*game);
+        queueEndlessLevelEndEvents(*game);
     } else {
         if (game)
-            queueLevelEnd(*game);
+            queueLevelEndEvents(*game);
         queueUnseenRewards();
         queueOffers();
         if (game)
-            queueGuideFlight(*game);
+            queueNextLevelEvents(*game);
         else
             queueMissedTutorials();
         if (!game && GameModel::current().lastResult.gateUnlockedNo == -1)
@@ -204,7 +205,7 @@ bool AutoPopController::isFirstVictory() const
            !GameModel::current().lastResult.wasLevelPassed;
 }
 
-void AutoPopController::queueFirstVictory()
+void AutoPopController::queueFirstVictoryEvents()
 {
     StorageManager::current().clearOpenedChests();
     FunnelController::funnelLevelNo = 1;
@@ -215,7 +216,7 @@ void AutoPopController::queueFirstVictory()
 
 /// After an endless level, the guide moves on and the next level starts by itself. After a lost level, or the last
 /// level of a set, the player stays on the map.
-void AutoPopController::queueEndlessLevelEnd(const GameEndVO& game)
+void AutoPopController::queueEndlessLevelEndEvents(const GameEndVO& game)
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     const bool staysHere = !game.completed || game.isLastLevel;
@@ -228,7 +229,7 @@ void AutoPopController::queueEndlessLevelEnd(const GameEndVO& game)
     queueEvent(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
 
-void AutoPopController::queueLiveOpLevelEnd(const GameEndVO& game)
+void AutoPopController::queueLiveOpLevelEndEvents(const GameEndVO& game)
 {
     queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
     queueEvent(MapEvent::LIVE_OPS_MAP_CHARACTER,
@@ -236,7 +237,7 @@ void AutoPopController::queueLiveOpLevelEnd(const GameEndVO& game)
     queueEvent(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
-void AutoPopController::queueLevelEnd(const GameEndVO& game)
+void AutoPopController::queueLevelEndEvents(const GameEndVO& game)
 {
     const LevelsModel& levels = LevelsModel::current();
     const std::string mode = levels.getMode(game.levelNo);
@@ -251,7 +252,7 @@ void AutoPopController::queueLevelEnd(const GameEndVO& game)
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
-    FunnelController::funnelPoiNo = isWon(game) && !isNormal && game.levelNo < FIRST_POI_STAGE_WITHOUT_STATISTICS
+    FunnelController::funnelPoiNo = isWon(game) && !isNormal && game.levelNo < FIRST_POI_STAGE_WITHOUT_MAP_STATISTICS
                                         ? levels.getPoiLevel(game.levelNo)
                                         : 0;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed)
@@ -267,11 +268,15 @@ void AutoPopController::queueMissedTutorials()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
-    constexpr const char* HOUSE = "flewToPoi";
+    constexpr const char* HOUSE_TRIGGER = "flewToPoi";
     constexpr int LEVEL_BEFORE_FIRST_HOUSE = 2; // the first level after which a house can be opened
     _eventQueue.push_back(
-        {[levelNo] { return levelNo == LEVEL_BEFORE_FIRST_HOUSE && TutorialsModel::findTutorialByTrigger(HOUSE); },
-         [this] { TutorialsModel::showTutorialForEvent({.trigger = HOUSE, .callBack = [pause = pauseQueue()] {}}); }});
+        {[levelNo] {
+             return levelNo == LEVEL_BEFORE_FIRST_HOUSE && TutorialsModel::findTutorialByTrigger(HOUSE_TRIGGER);
+         },
+         [this] {
+             TutorialsModel::showTutorialForEvent({.trigger = HOUSE_TRIGGER, .callBack = [pause = pauseQueue()] {}});
+         }});
 }
 
 /// Opens the merchant's last unopened parcel and the story pages that the player has not seen yet, also if they were
@@ -308,20 +313,21 @@ void AutoPopController::queueOffers()
         [this, &user, hasPlayed = _gameEnd && _gameEnd->levelNo > 1] {
             const int won = user.maxCompletedLevel();
             // the level may have been won before a restart
-            const bool isForLevel = _rules["rateGame"].isForLevel(won);
+            const bool isForLevel = _offerRules["rateGame"].isDueAfterLevel(won);
             return won > 1 && (hasPlayed || isForLevel) && !user.hasRated() && canShowOffer("rateGame");
         },
         OpenPanelEvent::RATE_PANEL);
     if (_gameEnd)
-        queuePassedFriend(*_gameEnd);
+        queuePassedFriendPanel(*_gameEnd);
     queueEventIf(
         [this, &user] {
             return user.maxCompletedLevel() >= FRIENDS_PANELS_MIN_LEVEL &&
                    FriendsModel::current().areFriendsForLives() && canShowOffer("sendLives", true);
         },
         OpenPanelEvent::SEND_LIVES_PANEL);
-    queueEventIf([this] { return isFirstCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
-                 ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    queueEventIf(
+        [this] { return isFirstOfferCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
+        ProductEvent::PROGRESSIVE_SALE_ENABLE);
     queueDailyPanels();
 }
 
@@ -339,14 +345,14 @@ void AutoPopController::queueDailyPanels()
     queueEventIf([] { return !hasWonNoLevel() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
                  // not due if the merchant's last parcel has already led to this panel
                  OpenPanelEvent::MAP_MERCHANT_WIN);
-    _eventQueue.push_back({[] { return !hasWonNoLevel(); }, [this] { queueLiveOps(); }});
+    _eventQueue.push_back({[] { return !hasWonNoLevel(); }, [this] { queueLiveOpPanels(); }});
 }
 
 /// Adds unopened chests and starting live events at the front of the queue.
-void AutoPopController::queueLiveOps()
+void AutoPopController::queueLiveOpPanels()
 {
     std::deque<Entry> events;
-    const auto chest = findUnopenedChest();
+    const auto chest = findUnopenedLiveOpChest();
     if (chest)
         events.push_back(
             {[] { return true; },
@@ -367,7 +373,7 @@ bool AutoPopController::canOfferSubscription(const std::string& rule, const std:
 }
 
 /// Offers our other games when the player has no lives left, and otherwise as often as the server's rule allows.
-void AutoPopController::queueCrossPromotion()
+void AutoPopController::queueCrossPromotionPanel()
 {
     if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION)
         return;
@@ -388,7 +394,7 @@ void AutoPopController::queueCrossPromotion()
 
 /// Adds the panel that tells which friend the player has passed by winning a new level. It is shown only if the server
 /// has sent current data about friends since the victory.
-void AutoPopController::queuePassedFriend(const GameEndVO& game)
+void AutoPopController::queuePassedFriendPanel(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed || levelNo < FRIENDS_PANELS_MIN_LEVEL ||
@@ -408,9 +414,9 @@ void AutoPopController::queuePassedFriend(const GameEndVO& game)
                            }});
 }
 
-void AutoPopController::queueGuideFlight(const GameEndVO& game)
+void AutoPopController::queueNextLevelEvents(const GameEndVO& game)
 {
-    queueCrossPromotion();
+    queueCrossPromotionPanel();
     const GameModel& model = GameModel::current();
     if (!hasWonNoLevel() && model.gameSessionsCounter > 0)
         queueEvent(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
@@ -425,34 +431,34 @@ void AutoPopController::queueGuideFlight(const GameEndVO& game)
 }
 
 /// `showAfterLevels` overrides `showEveryLevels`. With `showAtLaunch`, only `showAfterLevels` counts.
-bool AutoPopController::Rule::isForLevel(int levelNo) const
+bool AutoPopController::OfferRule::isDueAfterLevel(int levelNo) const
 {
     if (!showAfterLevels.empty())
         return std::ranges::count(showAfterLevels, levelNo) > 0;
     return !showAtLaunch && levelNo > 0 && showEveryLevels != 0 && levelNo % showEveryLevels == 0;
 }
 
-bool AutoPopController::isFirstCheckAtLaunch(const std::string& name)
+bool AutoPopController::isFirstOfferCheckAtLaunch(const std::string& name)
 {
-    return _isAfterLaunch && _rulesCheckedAtLaunch.insert(name).second;
+    return _hasJustLaunched && _rulesCheckedAtLaunch.insert(name).second;
 }
 
 bool AutoPopController::canShowOffer(const std::string& name, bool needsLogin)
 {
-    const auto rule = _rules.find(name);
-    if (rule == _rules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
+    const auto rule = _offerRules.find(name);
+    if (rule == _offerRules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
         return false;
-    return isOfferDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstCheckToday(name));
+    return isOfferDue(name, rule->second) && (!rule->second.showOncePerDay || isFirstOfferCheckToday(name));
 }
 
-bool AutoPopController::isOfferDue(const std::string& name, const Rule& rule)
+bool AutoPopController::isOfferDue(const std::string& name, const OfferRule& rule)
 {
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
-    const bool isNewLevel = !std::ranges::count(RULES_IGNORING_LEVELS, name) && rule.isForLevel(completed) &&
-                            isFirstCheckSinceVictory(name);
+    const bool isNewLevel = !std::ranges::count(OFFERS_IGNORING_LEVELS, name) && rule.isDueAfterLevel(completed) &&
+                            isFirstOfferCheckSinceVictory(name);
     if (rule.showAtLaunch) {
-        const bool isLaunch = isFirstCheckAtLaunch(name) && isLucky();
+        const bool isLaunch = isFirstOfferCheckAtLaunch(name) && isLucky();
         return isNewLevel ? isLucky() : isLaunch;
     }
     if (rule.showAfterGames != 0)
@@ -464,10 +470,10 @@ bool AutoPopController::isOfferDue(const std::string& name, const Rule& rule)
 }
 
 /// Returns true only for the first check of each rule after the player has won a new highest level on this device.
-bool AutoPopController::isFirstCheckSinceVictory(const std::string& name)
+bool AutoPopController::isFirstOfferCheckSinceVictory(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();
-    const Value victory = storage.getUserData()[CHECKS_SINCE_VICTORY_KEY];
+    const Value victory = storage.getUserData()[OFFER_CHECKS_SINCE_VICTORY_KEY];
     if (victory["levelNo"].integer() != UserModel::current().maxCompletedLevel() || victory[name])
         return false;
     victory.set(name, true);
@@ -475,7 +481,7 @@ bool AutoPopController::isFirstCheckSinceVictory(const std::string& name)
     return true;
 }
 
-bool AutoPopController::isFirstCheckToday(const std::string& name)
+bool AutoPopController::isFirstOfferCheckToday(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();
     const Value record = storage.getUserData();

@@ -22,7 +22,7 @@ public:
     explicit AutoPopController(EventSender& dispatcher);
 
     /// Reads the server's rules: a record with the name of each offer and its rule.
-    void setRules(const Value& rules);
+    void setOfferRules(const Value& rules);
 
     void registerGameEndData(const GameEndVO& game);
     void clearGameEndData() { _gameEnd.reset(); }
@@ -39,14 +39,14 @@ public:
     /// Shows the offers of a start of the game again. Called when the player returns after a long absence.
     void repeatLaunchOffers();
     /// Called when the player leaves the map: from then on, offers for the start of the game are no longer shown.
-    void clearJustLaunched() { _isAfterLaunch = false; }
+    void clearJustLaunched() { _hasJustLaunched = false; }
 
     /// Whether the offer may be shown now. Each call counts, since some rules allow the offer only once: ask only if it
     /// will be shown.
     bool canShowOffer(const std::string& rule, bool needsLogin = false);
 
 private:
-    struct Rule {
+    struct OfferRule {
         bool showAtLaunch = false;
         int showAfterGames = 0; // shown once in this many attempts
         int showFirstAfter = 0; // with `showAfterGames`: the number of the first attempt that the offer follows
@@ -56,31 +56,31 @@ private:
         double showChance = 1;
         bool showOncePerDay = false;
 
-        bool isForLevel(int levelNo) const;
+        bool isDueAfterLevel(int levelNo) const;
     };
 
-    std::map<std::string, Rule> _rules;
+    std::map<std::string, OfferRule> _offerRules;
     std::optional<GameEndVO> _gameEnd;
-    bool _isAfterLaunch = true;
+    bool _hasJustLaunched = true;
     /// Rules with `showAtLaunch` are checked only once per launch.
     std::set<std::string> _rulesCheckedAtLaunch;
 
     void onAttemptRecorded(const GameEndVO& game);
-    void queueFirstVictory();
-    void queueEndlessLevelEnd(const GameEndVO& game);
-    void queueLiveOpLevelEnd(const GameEndVO& game);
-    void queueLevelEnd(const GameEndVO& game);
+    void queueFirstVictoryEvents();
+    void queueEndlessLevelEndEvents(const GameEndVO& game);
+    void queueLiveOpLevelEndEvents(const GameEndVO& game);
+    void queueLevelEndEvents(const GameEndVO& game);
     void queueMissedTutorials();
     void queueUnseenRewards();
     void queueOffers();
     void queueDailyPanels();
-    void queueLiveOps();
-    void queuePassedFriend(const GameEndVO& game);
-    void queueGuideFlight(const GameEndVO& game);
-    void queueCrossPromotion();
+    void queueLiveOpPanels();
+    void queuePassedFriendPanel(const GameEndVO& game);
+    void queueNextLevelEvents(const GameEndVO& game);
+    void queueCrossPromotionPanel();
     bool canOfferSubscription(const std::string& rule, const std::optional<GameEndVO>& game);
-    bool isFirstCheckAtLaunch(const std::string& name);
-    bool isOfferDue(const std::string& name, const Rule& rule);
-    static bool isFirstCheckSinceVictory(const std::string& name);
-    static bool isFirstCheckToday(const std::string& name);
+    bool isFirstOfferCheckAtLaunch(const std::string& name);
+    bool isOfferDue(const std::string& name, const OfferRule& rule);
+    static bool isFirstOfferCheckSinceVictory(const std::string& name);
+    static bool isFirstOfferCheckToday(const std::string& name);
 };

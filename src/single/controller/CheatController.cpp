@@ -14,24 +14,24 @@
 
 namespace {
 
-constexpr int REPORTED_SCORE = 5'000, REPORTED_POI_SECONDS = 300;
+constexpr int REPORTED_POI_SCORE = 5'000, REPORTED_POI_SECONDS = 300;
 
 } // namespace
 
-bool CheatController::hasTestScore(int levelNo)
+bool CheatController::hasCheatScore(int levelNo)
 {
     const LevelVO* level = LevelsModel::current().getLevel(levelNo);
     const auto isGot = [levelNo](const std::vector<Value>& item) {
         return !item.empty() && ItemsModel::current().hasGotForLevel(item[0].text(), levelNo);
     };
     return SetupMap::DEBUG && level && std::ranges::none_of(level->items, isGot) &&
-           UserModel::current().getBestScore(levelNo) == TEST_SCORE;
+           UserModel::current().getBestScore(levelNo) == CHEAT_SCORE;
 }
 
 bool CheatController::checkCompletedLevels()
 {
     const int highest = UserModel::current().maxCompletedLevel();
-    if (!hasTestScore(highest))
+    if (!hasCheatScore(highest))
         return false;
     _itemsToReport.clear();
     _levels.clear();
@@ -47,7 +47,7 @@ bool CheatController::checkCompletedLevels()
 void CheatController::completeLevel(const LevelVO& level, bool isHighest)
 {
     if (!isHighest && level.mode != LevelVO::POI && LevelsModel::isFirstLevelOnMap(level.number))
-        raiseStoryPage(level.map, 1);
+        advanceStoryToPage(level.map, 1);
     for (const std::vector<Value>& item : level.items)
         if (!item.empty() && !ItemsModel::current().hasGotForLevel(item[0].text(), level.number))
             addItem(item[0].text(), level.number);
@@ -68,14 +68,14 @@ void CheatController::completePoi(const LevelVO& poi)
         addItem(ItemsModel::KEY, poi.level);
         CustomDataModel::current().updatePoiTime(time);
     }
-    user.user()->levels[poi.number] = {.highScore = TEST_SCORE, .stars = 3, .wins = 1, .hasResult = true};
+    user.user()->levels[poi.number] = {.highScore = CHEAT_SCORE, .stars = 3, .wins = 1, .hasResult = true};
     Context::dispatcher().send(UserEvent::USER_DATA_CHANGE, {user.user()});
-    _levels.push_back({.levelNo = poi.number, .score = REPORTED_SCORE, .stars = 3});
+    _levels.push_back({.levelNo = poi.number, .score = REPORTED_POI_SCORE, .stars = 3});
 
     const int keys = ItemsModel::current().getAmount(ItemsModel::KEY);
     for (const auto& [number, lock] : LevelsModel::current().locks())
         if (lock.keys == keys)
-            return raiseStoryPage(poi.map, lock.order + 1);
+            return advanceStoryToPage(poi.map, lock.order + 1);
 }
 
 void CheatController::addItem(const std::string& name, int info)
@@ -84,7 +84,7 @@ void CheatController::addItem(const std::string& name, int info)
         _itemsToReport[name] = Value::record({{"item", name}, {"amount", item->amount}, {"info", item->info}});
 }
 
-void CheatController::raiseStoryPage(int map, int page)
+void CheatController::advanceStoryToPage(int map, int page)
 {
     _storyNo = std::max(_storyNo, LevelsModel::current().getStoryNo(map, page));
 }

@@ -12,16 +12,16 @@
 
 struct LevelVO;
 
-/// Lets testers skip levels. A tester gives one level the score `TEST_SCORE`. If this is the player's highest level,
+/// Lets testers skip levels. A tester gives one level the score `CHEAT_SCORE`. If this is the player's highest level,
 /// and the player has got no item in it yet, then the player gets all items up to this level and wins all houses before
 /// it, on the device and on the server.
 class CheatController : public Owner, public Current<CheatController> {
 public:
     using Owner::timer;
 
-    static constexpr int TEST_SCORE = 50'000;
+    static constexpr int CHEAT_SCORE = 50'000;
 
-    /// Returns false and changes nothing if the player's highest level does not have the score `TEST_SCORE`.
+    /// Returns false and changes nothing if the player's highest level does not have the score `CHEAT_SCORE`.
     bool checkCompletedLevels();
 
 private:
@@ -29,10 +29,10 @@ private:
     std::vector<LevelResult> _levels;
     int _storyNo = 0;
 
-    static bool hasTestScore(int levelNo);
+    static bool hasCheatScore(int levelNo);
     void completeLevel(const LevelVO& level, bool isHighest);
     void completePoi(const LevelVO& poi);
     void addItem(const std::string& name, int info);
-    void raiseStoryPage(int map, int page);
+    void advanceStoryToPage(int map, int page);
     void reportProgress();
 };

@@ -13,7 +13,7 @@
 namespace {
 
 /// The field of the stored copy that contains the server's compressed file.
-constexpr const char* COMPRESSED_FILE = "packed";
+constexpr const char* COMPRESSED_FILE_KEY = "packed";
 
 /// Checks the tables without which the game can't start.
 bool isGameData(const Value& data)
@@ -82,14 +82,14 @@ void GameDataSource::downloadGameData()
         AssetsManager::completePath(AssetsMap::DATA_FILE_PATH, SetupMap::REMOTE_BASE_PATH, AssetsManager::DATA_REV),
         [this, useCache, revision, about](std::string file) {
             const Value kept =
-                Value::record({{COMPRESSED_FILE, Value::bytes(file)}, {"experimentRev", about["experimentRev"]}});
-            decode(
+                Value::record({{COMPRESSED_FILE_KEY, Value::bytes(file)}, {"experimentRev", about["experimentRev"]}});
+            decodeGameData(
                 std::move(file),
                 [this, revision, about, kept](const Value& data) {
                     StorageManager::current().cacheGameData(kept, revision, SetupMap::VERSION, about);
                     // otherwise the server has announced newer data, which is being loaded
                     if (revision == AssetsManager::DATA_REV)
-                        useData(data);
+                        setGameData(data);
                 },
                 useCache);
         },
@@ -97,7 +97,8 @@ void GameDataSource::downloadGameData()
 }
 
 /// Decodes on another thread, because it takes longer than a frame.
-void GameDataSource::decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError)
+void GameDataSource::decodeGameData(std::string file, std::function<void(const Value&)> onData,
+                                    std::function<void()> onError)
 {
     Workers::current().run(
         *this, [file = std::move(file)] { return readGameData(file); },
@@ -105,7 +106,7 @@ void GameDataSource::decode(std::string file, std::function<void(const Value&)> 
             if (read.data.isNone())
                 return onError();
             if (!isFound()) // otherwise the data is only stored, for the next start
-                LevelsModel::current().setPreparedLevels(std::move(read.levels));
+                LevelsModel::current().setDecodedLevels(std::move(read.levels));
             onData(read.data);
         });
 }
@@ -118,10 +119,11 @@ void GameDataSource::readStoredData()
     if (storage.gameDataVersion() != SetupMap::VERSION)
         readPackagedData();
     else if (isGameData(kept))
-        useData(kept);
+        setGameData(kept);
     else
-        decode(
-            kept[COMPRESSED_FILE].text(), [this](const Value& data) { useData(data); }, [this] { readPackagedData(); });
+        decodeGameData(
+            kept[COMPRESSED_FILE_KEY].text(), [this](const Value& data) { setGameData(data); },
+            [this] { readPackagedData(); });
 }
 
 void GameDataSource::readPackagedData()
@@ -133,14 +135,14 @@ void GameDataSource::readPackagedData()
     AssetsManager::current().loadData(
         *this, std::string(".") + AssetsMap::DATA_FILE_PATH,
         [this, giveUp](std::string file) {
-            decode(
-                std::move(file), [this](const Value& data) { useData(data); }, giveUp);
+            decodeGameData(
+                std::move(file), [this](const Value& data) { setGameData(data); }, giveUp);
         },
         giveUp);
 }
 
 /// Only the first data that arrives is used, because the download and the device's copy can both call this function.
-void GameDataSource::useData(const Value& data)
+void GameDataSource::setGameData(const Value& data)
 {
     if (isFound())
         return;

@@ -37,6 +37,6 @@ private:
     static bool needsDownload();
     void downloadGameData();
     void readPackagedData();
-    void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
-    void useData(const Value& data);
+    void decodeGameData(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
+    void setGameData(const Value& data);
 };

@@ -9,5 +9,5 @@ void InitLocalNotifications::Execute()
     if (!service.isSupported())
         return LogUtil::log("Notifications are not supported");
     service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Channel"});
-    NotificationPermission::request(service, [&service] { service.registerGame(); });
+    NotificationPermission::request(service, [&service] { service.registerForNotifications(); });
 }

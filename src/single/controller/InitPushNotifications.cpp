@@ -27,7 +27,7 @@ void InitPushNotifications::Execute()
                              Application::current().isActive() ? "active" : "inactive", event.launchedTheGame,
                              Json::write(event.payload));
             });
-        service.registerGame();
+        service.registerForNotifications();
     });
     if (service.canSendTags())
         service.sendTags(Value::record({{"isBuyer", *SetupMap::IS_BUYER},

@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr double MODAL_BACKGROUND_ALPHA = 0.7, FAILED_JINGLE_VOLUME = 0.25;
-constexpr const char* FAILED_JINGLE = "levelFailed";
+constexpr double MODAL_BACKGROUND_ALPHA = 0.7, LEVEL_FAILED_JINGLE_VOLUME = 0.25;
+constexpr const char* LEVEL_FAILED_JINGLE = "levelFailed";
 /// The last levels that are reported to the funnel, the statistics about how far new players get. The second number is
 /// the last stage of the third house.
-constexpr int LAST_LEVEL_WITH_STATISTICS = 50, LAST_POI_LEVEL_WITH_STATISTICS = 30009;
+constexpr int LAST_LEVEL_WITH_ANIMATION_STATISTICS = 50, LAST_POI_STAGE_WITH_ANIMATION_STATISTICS = 30009;
 
 std::string chooseVictoryJingle()
 {
@@ -33,7 +33,8 @@ std::string chooseVictoryJingle()
 void funnel(const char* poiStep, const char* levelStep, int levelNo)
 {
     const bool isPoi = LevelsModel::isPoi(levelNo);
-    if (isPoi ? levelNo <= LAST_POI_LEVEL_WITH_STATISTICS : 2 <= levelNo && levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (isPoi ? levelNo <= LAST_POI_STAGE_WITH_ANIMATION_STATISTICS
+              : 2 <= levelNo && levelNo <= LAST_LEVEL_WITH_ANIMATION_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? poiStep : levelStep, levelNo));
 }
 
@@ -43,7 +44,7 @@ LevelEndAnimations::LevelEndAnimations(EventSender& dispatcher) : _dispatcher(di
 {
     listen(_dispatcher, GameEvent::START_GAME, &LevelEndAnimations::prepareJingles);
     listen(_dispatcher, AttemptEvent::RECORDED, &LevelEndAnimations::onAttemptRecorded);
-    listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::updatePosition);
+    listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::updateClipPosition);
 }
 
 LevelEndAnimations::~LevelEndAnimations()
@@ -55,7 +56,7 @@ LevelEndAnimations::~LevelEndAnimations()
 void LevelEndAnimations::prepareJingles()
 {
     const SoundsManager& sounds = SoundsManager::current();
-    _jingles = {sounds.prepareSound(chooseVictoryJingle()), sounds.prepareSound(FAILED_JINGLE)};
+    _jingles = {sounds.prepareSound(chooseVictoryJingle()), sounds.prepareSound(LEVEL_FAILED_JINGLE)};
 }
 
 void LevelEndAnimations::onAttemptRecorded(const GameEndVO& end)
@@ -70,19 +71,19 @@ void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int l
     const GameModel& game = GameModel::current();
     const bool isWon = ending == GameModel::END_SUCCESS;
     if (game.isPOI() && isWon)
-        showPoiWin(ending, levelNo, then);
+        showPoiVictoryAnimation(ending, levelNo, then);
     else if (game.isPOI() || game.lastResult.allItemsCollected || ending == GameModel::END_EXIT)
         showWinLoseAnimation(ending, levelNo, then);
     else
         showKeyAnimation(ending, levelNo, then);
 }
 
-void LevelEndAnimations::showPoiWin(const std::string& ending, int levelNo, const Callback& then)
+void LevelEndAnimations::showPoiVictoryAnimation(const std::string& ending, int levelNo, const Callback& then)
 {
     const Ref<Clip> burst = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
     if (!burst)
         return showWinLoseAnimation(ending, levelNo, then);
-    playClip(burst, [=, this] { showKeyAnimation(ending, levelNo, then); });
+    playLevelEndClip(burst, [=, this] { showKeyAnimation(ending, levelNo, then); });
 }
 
 /// The bar that shows the level's reward, such as a key, plays its last animation and calls `callBack` at the end.
@@ -109,14 +110,14 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     const Ref<SoundChannel> jingle =
         isWon ? SoundsManager::current().playSound(chooseVictoryJingle(),
                                                    SoundsMap::getSoundVolume(chooseVictoryJingle()))
-              : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_JINGLE_VOLUME);
+              : SoundsManager::current().playSound(LEVEL_FAILED_JINGLE, LEVEL_FAILED_JINGLE_VOLUME);
     if (jingle && jingle->length() > 1000 * clip->frameCount() / clip->frameRate())
         SoundsMap::current().fadeOutMusic(); // only for a long jingle, because after a short one there would be silence
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
     PopUpManager::current().addBackgroundScreen(MODAL_BACKGROUND_ALPHA);
-    playClip(clip, [=, this] {
+    playLevelEndClip(clip, [=, this] {
         if (isWon)
             funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_END, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_END,
                    levelNo);
@@ -126,13 +127,13 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     });
 }
 
-void LevelEndAnimations::playClip(Ref<Clip> clip, const Callback& onComplete)
+void LevelEndAnimations::playLevelEndClip(Ref<Clip> clip, const Callback& onComplete)
 {
     _levelEndClip = std::move(clip);
     _levelEndClip->setLooping(false);
     _levelEndClip->setTouchable(false);
     LayersManager::current().addChild(_levelEndClip, LayersManager::TOP_LAYER);
-    updatePosition();
+    updateClipPosition();
     _levelEndClip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this, onComplete](const ClipEvent&) {
         std::exchange(_levelEndClip, nullptr)->dispose();
         onComplete();
@@ -140,7 +141,7 @@ void LevelEndAnimations::playClip(Ref<Clip> clip, const Callback& onComplete)
     _levelEndClip->playFrom(1);
 }
 
-void LevelEndAnimations::updatePosition()
+void LevelEndAnimations::updateClipPosition()
 {
     if (_levelEndClip)
         DisplayUtil::fixAnimationPlace(*_levelEndClip);

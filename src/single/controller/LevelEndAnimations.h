@@ -29,10 +29,10 @@ private:
     void prepareJingles();
     void onAttemptRecorded(const GameEndVO& end);
     void showLevelEndAnimations(const std::string& ending, int levelNo, const Callback& then);
-    void showPoiWin(const std::string& ending, int levelNo, const Callback& then);
+    void showPoiVictoryAnimation(const std::string& ending, int levelNo, const Callback& then);
     void showKeyAnimation(const std::string& ending, int levelNo, const Callback& then);
     void showWinLoseAnimation(const std::string& ending, int levelNo, const Callback& then);
-    void playClip(Ref<Clip> clip, const Callback& onComplete);
-    void updatePosition();
+    void playLevelEndClip(Ref<Clip> clip, const Callback& onComplete);
+    void updateClipPosition();
     void finish(const Callback& then);
 };

@@ -41,7 +41,7 @@ namespace {
 
 constexpr auto SERVER_TIMEOUT = 4s; // how long a start waits for the server if the player is known on the device
 /// How long a start waits for the server if the device was restored from a backup, whose player record may be old.
-constexpr auto BACKUP_SERVER_TIMEOUT = 12s;
+constexpr auto SERVER_TIMEOUT_AFTER_RESTORE = 12s;
 /// After an error, the progress bar is shown for so long before the server is asked again.
 constexpr auto LOADING_RETRY_DELAY = 900ms;
 constexpr auto SYNC_RETRY_DELAY = 15s; // time between two attempts to reach the server while the game is played
@@ -59,7 +59,7 @@ int toInt(const Value& value)
 /// `record` is the player record from the server or from the device.
 bool hasNoScore(const Value& record)
 {
-    return !UserVO::hasScore(record["userData"]);
+    return !UserVO::hasFirstLevelScore(record["userData"]);
 }
 
 /// What the map shows of the player's progress. Compared before and after loading to find out whether the map is
@@ -78,16 +78,16 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
     listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &LoadController::onPlayerActivated);
-    listen(dispatcher, UserEvent::REQUEST_RECORD, &LoadController::onRecordRequested);
-    listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronize);
-    listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
-    dispatcher.addListener<UserEvent>(UserEvent::PLAYER_LEAVES, *this,
+    listen(dispatcher, UserEvent::REQUEST_PLAYER_RECORD, &LoadController::onPlayerRecordRequested);
+    listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronizeWithServer);
+    listen(dispatcher, UserEvent::PLAYER_RECORD_OUTDATED, &LoadController::onPlayerRecordOutdated);
+    dispatcher.addListener<UserEvent>(UserEvent::BEFORE_PLAYER_CHANGE, *this,
                                       [](const UserEvent&) { Awards::finishPendingAwards(); });
-    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronizeWithServer);
     // the server may have signed the player in even though its answer was lost
     listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeWithServerLater);
-    listen(dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &LoadController::onLoginAbandoned);
-    listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
+    listen(dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &LoadController::onLoginWaitCancelled);
+    listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallBatchFinished);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
     listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LoadController::onDeactivated);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &LoadController::onActivated);
@@ -99,7 +99,7 @@ void LoadController::startLoadingChain()
     FunnelController::funnel(FunnelController::FUNNEL_INIT);
     startServerTimeout();
     timer(0ms, &LoadController::showStartScreen);
-    if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergePending()))
+    if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isGuestMergePending()))
         loadInitEndpoint();
     else // the social network may need a moment to restore its login
         timer(CallsMap::isFacebookAuthenticated() ? 0ms : 1500ms, &LoadController::checkAuthentication);
@@ -108,8 +108,9 @@ void LoadController::startLoadingChain()
 void LoadController::startServerTimeout()
 {
     _serverTimeout.stop();
-    _serverTimeout = timer(StorageManager::current().isRestoredFromBackup() ? BACKUP_SERVER_TIMEOUT : SERVER_TIMEOUT,
-                           &LoadController::onServerTimeout);
+    _serverTimeout =
+        timer(StorageManager::current().isRestoredFromBackup() ? SERVER_TIMEOUT_AFTER_RESTORE : SERVER_TIMEOUT,
+              &LoadController::onServerTimeout);
 }
 
 void LoadController::checkAuthentication()
@@ -137,7 +138,7 @@ void LoadController::onServerTimeout()
     onInitEndpointDisk();
 }
 
-void LoadController::onRecordRequested(const UserEvent::RecordRequest& event)
+void LoadController::onPlayerRecordRequested(const UserEvent::PlayerRecordRequest& event)
 {
     if (event.answer.isNone()) {
         if (!event.onlyIfMissing || _state != State::DONE)
@@ -152,23 +153,23 @@ void LoadController::onRecordRequested(const UserEvent::RecordRequest& event)
     onInitEndpoint(event.answer);
 }
 
-void LoadController::synchronize()
+void LoadController::synchronizeWithServer()
 {
     _syncTimer.stop();
     if (_state != State::DONE || Context::isUnidentified() || !Context::isOnline() ||
         ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
         return;
-    if (CallsMap::isMergePending())
+    if (CallsMap::isGuestMergePending())
         return CallsMap::current().forcedLogin();
     if (IS_ENDPOINT_INITED) {
-        showPendingOffers();
+        showPendingLaunchOffers();
         return ServiceCaller::current().executePostCalls();
     }
     _playerRecordRequest.isPlayerWaiting = false;
-    requestRecord();
+    requestPlayerRecord();
 }
 
-void LoadController::onCallsSent(const ServiceErrorEvent& event)
+void LoadController::onCallBatchFinished(const ServiceErrorEvent& event)
 {
     if (!event.callBack)
         return;
@@ -178,18 +179,18 @@ void LoadController::onCallsSent(const ServiceErrorEvent& event)
 }
 
 /// The server may have merged the guest into an account before the player cancelled.
-void LoadController::onLoginAbandoned()
+void LoadController::onLoginWaitCancelled()
 {
     if (Context::isRegisteredGuest())
-        onRecordOutdated();
+        onPlayerRecordOutdated();
 }
 
-void LoadController::onRecordOutdated()
+void LoadController::onPlayerRecordOutdated()
 {
     IS_ENDPOINT_INITED = false;
     if (_state == State::LOADING && _initData.isRecord()) // the answer that waits for game data is outdated, too
-        return requestRecord();
-    timer(0ms, &LoadController::synchronize);
+        return requestPlayerRecord();
+    timer(0ms, &LoadController::synchronizeWithServer);
 }
 
 void LoadController::onDeactivated()
@@ -204,16 +205,16 @@ void LoadController::onActivated()
     const int64_t away = Clock::current().now() - _deactivationTime;
     if (away < SHORT_ABSENCE_MS)
         return;
-    onRecordOutdated();
+    onPlayerRecordOutdated();
     if (_state == State::REQUESTING)
-        requestRecord(); // the running request would bring an outdated record
+        requestPlayerRecord(); // the running request would bring an outdated record
     if (away < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
     // A new phone may have been set up from a backup of this one in the meantime. It sends the same batch of calls,
     // which the server counts only once. Calls that were added to this batch now would be lost.
     ServiceCaller::current().closeBatch();
     _areLaunchOffersPending = true;
-    StatsController::current().clearReportedPlayer();
+    StatsController::current().clearReportedArrival();
     if (UserModel::current().maxCompletedLevel() > 0)
         // a player who has never left the game since his first start can join live events now
         LiveOpsModel::current().onMapReached();
@@ -225,19 +226,19 @@ void LoadController::onActivated()
 }
 
 /// Called when the server has answered. Some offers depend on its answer, so the map shows them only now.
-void LoadController::showPendingOffers()
+void LoadController::showPendingLaunchOffers()
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN &&
         std::exchange(_areLaunchOffersPending, false))
         AutoPopController::current().repeatLaunchOffers();
 }
 
-/// Tries to reach the server again after a delay. If a level is being played by then, `synchronize` sends nothing and
-/// runs again when the map is shown.
+/// Tries to reach the server again after a delay. If a level is being played by then, `synchronizeWithServer` sends
+/// nothing and runs again when the map is shown.
 void LoadController::synchronizeWithServerLater()
 {
     _syncTimer.stop();
-    _syncTimer = timer(SYNC_RETRY_DELAY, &LoadController::synchronize);
+    _syncTimer = timer(SYNC_RETRY_DELAY, &LoadController::synchronizeWithServer);
 }
 
 void LoadController::loadInitEndpoint(bool clearGameData)
@@ -245,10 +246,10 @@ void LoadController::loadInitEndpoint(bool clearGameData)
     if (clearGameData)
         _gameData.invalidate();
     _playerRecordRequest.isPlayerWaiting = !isPlaying();
-    requestRecord();
+    requestPlayerRecord();
 }
 
-void LoadController::requestRecord()
+void LoadController::requestPlayerRecord()
 {
     if (_playerRecordRequest.isPlayerWaiting && !_serverTimeout.isRunning())
         startServerTimeout();
@@ -257,21 +258,21 @@ void LoadController::requestRecord()
     _state = State::REQUESTING;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
-        return sendRecordRequest(requestNumber);
+        return sendPlayerRecordRequest(requestNumber);
     ServiceCaller::current().executePostsFromDisk(
-        *this, [this, requestNumber](const Value&) { sendRecordRequest(requestNumber); },
-        [this, requestNumber] { sendRecordRequest(requestNumber); });
+        *this, [this, requestNumber](const Value&) { sendPlayerRecordRequest(requestNumber); },
+        [this, requestNumber] { sendPlayerRecordRequest(requestNumber); });
 }
 
-void LoadController::sendRecordRequest(int requestNumber)
+void LoadController::sendPlayerRecordRequest(int requestNumber)
 {
     if (requestNumber != _playerRecordRequest.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     // waits for all other answers: one of them could contain a reward that the player record contains as well, and the
     // reward would be counted twice
-    if (calls.hasOtherRequests(*this)) {
-        timer(100ms, &LoadController::sendRecordRequest, requestNumber);
+    if (calls.hasRequestsOfOtherOwners(*this)) {
+        timer(100ms, &LoadController::sendPlayerRecordRequest, requestNumber);
         return;
     }
     _playerRecordRequest.wasCallQueueEmpty =
@@ -295,15 +296,16 @@ void LoadController::sendRecordRequest(int requestNumber)
             if (_playerRecordRequest.wasCallQueueEmpty)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)
-                requestRecord(); // with the new user id and secret, the server accepts the calls that are still queued
-            else if (!isOfCurrentPlayer(answer))
+                requestPlayerRecord(); // with the new user id and secret, the server accepts the calls that are still
+                                       // queued
+            else if (!isAnswerForCurrentPlayer(answer))
                 onInitEndpoint(answer);
             else
                 onInitEndpointDisk();
         },
         [this, requestNumber, asked = Clock::current().now()] {
             if (requestNumber == _playerRecordRequest.number && _deactivationTime > asked)
-                requestRecord(); // the game was in the background, where requests can fail
+                requestPlayerRecord(); // the game was in the background, where requests can fail
             else if (requestNumber == _playerRecordRequest.number)
                 onInitEndpointDisk();
         });
@@ -311,7 +313,7 @@ void LoadController::sendRecordRequest(int requestNumber)
 }
 
 /// Whether the answer is about the player on this device and not about a new account.
-bool LoadController::isOfCurrentPlayer(const Value& answer)
+bool LoadController::isAnswerForCurrentPlayer(const Value& answer)
 {
     return answer["userData"]["userId"] == UserModel::current().userId();
 }
@@ -406,7 +408,7 @@ void LoadController::onStartScreenShown()
 }
 
 /// Decodes the levels of the player record on another thread, because it can take longer than a frame.
-void LoadController::decodeLevels()
+void LoadController::decodePlayerLevels()
 {
     const Value record = _initData["userData"];
     UserVO::packLevels(record);
@@ -415,7 +417,7 @@ void LoadController::decodeLevels()
         [this, record](UserVO::Levels&& levels) {
             if (_state != State::LOADING || _initData["userData"] != record)
                 return; // a newer answer is being loaded
-            UserModel::current().setPreparedLevels(record, std::move(levels));
+            UserModel::current().setDecodedLevels(record, std::move(levels));
             timer(0ms, &LoadController::finishLoading); // spreads the work over two frames
         });
 }
@@ -427,20 +429,20 @@ void LoadController::finishLoading()
     // While the game data was loading, the player has changed something that the answer does not contain. Usually the
     // server is asked again. But a player who has just signed in sees the progress of his account at once, and the
     // record is updated afterwards. If the server has deleted the player, nothing is kept.
-    const bool isLate = !_wasPlayerDeleted && isOfCurrentPlayer(_initData) &&
+    const bool isLate = !_wasPlayerDeleted && isAnswerForCurrentPlayer(_initData) &&
                         (!_playerRecordRequest.wasCallQueueEmpty ||
                          _playerRecordRequest.expectedRequestCount != ServiceCaller::current().serverActivityCount());
     if (isLate && !_playerRecordRequest.playerId.empty())
-        return requestRecord();
-    const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
+        return requestPlayerRecord();
+    const UserVO::Levels* told = UserModel::current().decodedLevels(_initData["userData"]);
     if (!told && _initData.isRecord())
-        return decodeLevels();
+        return decodePlayerLevels();
     if (!_hasRestoredServerRecord && !_gameData.isMissing() && told &&
         _playerRecordRequest.playerId == UserModel::current().userId() &&
         Restoration::isRestorationNeeded(_initData, *told)) {
         _hasRestoredServerRecord = true;
         Restoration::restoreServerRecord(_initData, _gameData.data());
-        return requestRecord();
+        return requestPlayerRecord();
     }
     _state = State::DONE; // later results are ignored
     if (_gameData.isMissing())
@@ -462,7 +464,7 @@ void LoadController::finishLoading()
     SoundsMap::current().initMusic(UserModel::current().maxMap());
     continueGame(std::exchange(_wasPlayerDeleted, false) || UserModel::userId() != player, MapProgress() != before);
     if (isLate)
-        onRecordOutdated();
+        onPlayerRecordOutdated();
 }
 
 /// Activates the player in the storage, which makes all models read the new record before this method returns.
@@ -494,8 +496,8 @@ void LoadController::continueGame(bool isOther, bool isMapOld)
     if (!isPlaying() || isOther || _serverTimeout.isRunning()) // the map is about to show its offers
         _areLaunchOffersPending = _initData.isNone();
     _serverTimeout.stop();
-    _areNoticesPending = true;
-    showNoticesWhenIdle();
+    _areServerNoticesPending = true;
+    showServerNoticesWhenIdle();
     if (!isPlaying()) {
         if (Context::isOnline() && !Context::isFBConnected())
             _startView->showButtons();
@@ -506,10 +508,10 @@ void LoadController::continueGame(bool isOther, bool isMapOld)
         AutoPopController::current().clearGameEndData();
         _startView->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
-        replaceMapWhenIdle();
+        replaceOutdatedMapWhenIdle();
     } else {
         _isMapOutdated = _isMapOutdated || (isMapOld && screens.currentScreenName() != ScreensMap::WORLDS_SCREEN);
-        showPendingOffers();
+        showPendingLaunchOffers();
     }
 }
 
@@ -530,7 +532,7 @@ void LoadController::onPlayerActivated(const StorageManager::PlayerEvent& player
 
 /// Takes the player from an outdated map to the right one when nothing else is open. If the player leaves the map
 /// first, this happens on the way back.
-void LoadController::replaceMapWhenIdle()
+void LoadController::replaceOutdatedMapWhenIdle()
 {
     _isMapOutdated = true;
     AutoPopController::current().showWhenIdle([this] {
@@ -540,31 +542,31 @@ void LoadController::replaceMapWhenIdle()
 }
 
 /// Shows messages of the server at the start or, later, on the map when nothing else is open.
-void LoadController::showNoticesWhenIdle()
+void LoadController::showServerNoticesWhenIdle()
 {
     const auto tell = [this] {
-        if (std::exchange(_areNoticesPending, false))
-            openNotices();
+        if (std::exchange(_areServerNoticesPending, false))
+            openServerNotices();
     };
     if (!isPlaying() && PopUpManager::current().panelsNo() == 0)
         tell();
-    else if (_areNoticesPending && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+    else if (_areServerNoticesPending && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showWhenIdle(tell);
 }
 
 /// The message that the server is under maintenance is shown only with current data from the server, since stored game
 /// data may still contain an old message.
-void LoadController::openNotices()
+void LoadController::openServerNotices()
 {
     const bool isNewest = _initData.isRecord() && _gameData.isUpToDate();
     if (isNewest && Context::isOnline() && Context::config()["INFO_PANEL_SHOW"] &&
-        !(SetupMap::FIRST_RUN && Context::isFBConnected()) && _shownNotices.insert("info").second)
+        !(SetupMap::FIRST_RUN && Context::isFBConnected()) && _shownServerNotices.insert("info").second)
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);
-    openVersionAlert();
+    openUpdateAlert();
 }
 
 /// A required update is announced each time. Other messages are shown once after each start of the game.
-void LoadController::openVersionAlert()
+void LoadController::openUpdateAlert()
 {
     const auto isNewer = [](const std::string& version) {
         return !version.empty() &&
@@ -579,7 +581,7 @@ void LoadController::openVersionAlert()
         init = {UpdateAppInit::NOTIFICATION_TYPE, std::exchange(SetupMap::NOTIFICATION.change(), Value())};
     else
         return;
-    const bool isNew = _shownNotices.insert(init.type + Json::write(init.notification)).second;
+    const bool isNew = _shownServerNotices.insert(init.type + Json::write(init.notification)).second;
     if (isNew || init.type == UpdateAppInit::FORCED_UPDATE_TYPE)
         _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
@@ -621,15 +623,15 @@ void LoadController::onError(std::function<void()> callback, std::string key)
 
 void LoadController::onScreenShown()
 {
-    _failedScreen.clear();
-    showNoticesWhenIdle();
+    _screenWithMissingAssets.clear();
+    showServerNoticesWhenIdle();
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::WORLDS_SCREEN)
         _isMapOutdated = false; // here the player chooses the map
     if (screen != ScreensMap::MAP_SCREEN)
         return;
     if (std::exchange(_isMapOutdated, false) && LevelsModel::SELECTED_MAP != UserModel::current().maxMap())
-        replaceMapWhenIdle();
+        replaceOutdatedMapWhenIdle();
 }
 
 /// Shows the log on the screen, for testers who have no console.
@@ -649,7 +651,7 @@ void LoadController::showAssetsErrorLog(const NetworkAssetsError& report)
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
 {
     auto report = event.initObj.as<NetworkAssetsError>();
-    const bool isSecond = std::exchange(_failedScreen, event.screenName) == event.screenName;
+    const bool isSecond = std::exchange(_screenWithMissingAssets, event.screenName) == event.screenName;
     if (isSecond && event.screenName != ScreensMap::MAP_SCREEN)
         report.callback = [this] { _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); };
     if (SetupMap::DEBUG && Context::config()["TESTING_MODE"])

@@ -62,7 +62,7 @@ public:
 private:
     EventSender& _dispatcher;
     /// The last request for the player record. Answers to earlier requests are ignored.
-    struct RecordRequest {
+    struct PlayerRecordRequest {
         int number = 0;
         bool isPlayerWaiting = true;    // the player waits for the answer; false if the game goes on in the meantime
         std::string playerId;           // whose record was requested; empty if the answer came with a sign-in
@@ -71,7 +71,7 @@ private:
         /// the meantime. If the real value is higher, the answer may be outdated.
         int expectedRequestCount = 0;
     };
-    RecordRequest _playerRecordRequest;
+    PlayerRecordRequest _playerRecordRequest;
     Timer _serverTimeout;                 // after this time, the game starts with the record on the device
     Timer _syncTimer;                     // until the game tries again to reach the server, while the player plays on
     bool _wasPlayerDeleted = false;       // the server has deleted the player, who starts again from the first level
@@ -80,45 +80,45 @@ private:
     bool _hasRestoredServerRecord = false;
     GameDataSource _gameData{[this] { finishLoading(); }};
     State _state = State::REQUESTING;
-    StartView* _startView = nullptr; // null until the screens are created
-    bool _areNoticesPending = false; // a message of the server may have to be shown
-    bool _isMapOutdated = false;     // the player's progress has changed, and the map still shows the old one
-    int64_t _deactivationTime = 0;   // when the game last went to the background, in milliseconds of `Clock`
-    std::string _failedScreen;       // the screen whose assets could not be loaded
-    std::set<std::string> _shownNotices;
+    StartView* _startView = nullptr;       // null until the screens are created
+    bool _areServerNoticesPending = false; // a message of the server may have to be shown
+    bool _isMapOutdated = false;           // the player's progress has changed, and the map still shows the old one
+    int64_t _deactivationTime = 0;         // when the game last went to the background, in milliseconds of `Clock`
+    std::string _screenWithMissingAssets;  // the screen whose assets could not be loaded
+    std::set<std::string> _shownServerNotices;
 
     void startServerTimeout();
     void checkAuthentication();
     void onServerTimeout();
-    void requestRecord();
-    void sendRecordRequest(int requestNumber);
-    static bool isOfCurrentPlayer(const Value& answer);
+    void requestPlayerRecord();
+    void sendPlayerRecordRequest(int requestNumber);
+    static bool isAnswerForCurrentPlayer(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();
 
     void showStartScreen();
     void onStartScreenShown();
 
-    void synchronize();
-    void onCallsSent(const ServiceErrorEvent& event);
-    void onLoginAbandoned();
-    void onRecordOutdated();
+    void synchronizeWithServer();
+    void onCallBatchFinished(const ServiceErrorEvent& event);
+    void onLoginWaitCancelled();
+    void onPlayerRecordOutdated();
     void synchronizeWithServerLater();
-    void showPendingOffers();
+    void showPendingLaunchOffers();
     void onDeactivated();
     void onActivated();
-    void decodeLevels();
+    void decodePlayerLevels();
     void finishLoading();
     void activatePlayer();
     static bool isPlaying();
     void continueGame(bool isOther, bool isMapOld);
-    void replaceMapWhenIdle();
-    void showNoticesWhenIdle();
-    void openNotices();
-    void openVersionAlert();
+    void replaceOutdatedMapWhenIdle();
+    void showServerNoticesWhenIdle();
+    void openServerNotices();
+    void openUpdateAlert();
     void onLoadingFailed();
     void reloadInitEndpoint();
-    void onRecordRequested(const UserEvent::RecordRequest& event);
+    void onPlayerRecordRequested(const UserEvent::PlayerRecordRequest& event);
     void onPlayerActivated(const StorageManager::PlayerEvent& player);
     void onError(std::function<void()> callback = {}, std::string key = "");
     void showAssetsErrorLog(const NetworkAssetsError& report);

@@ -13,7 +13,7 @@
 
 namespace {
 
-int starsOf(const UserVO::Levels& levels, int levelNo)
+int starsInLevel(const UserVO::Levels& levels, int levelNo)
 {
     const auto level = levels.find(levelNo);
     return level == levels.end() ? 0 : level->second.stars;
@@ -33,7 +33,7 @@ void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
     CallsMap& calls = CallsMap::current();
     int coins = known.coins;
     for (const auto& [number, level] : user.levels) {
-        const int stars = level.stars - starsOf(known.levels, number);
+        const int stars = level.stars - starsInLevel(known.levels, number);
         if (stars > 0)
             coins += static_cast<int>(prizes[static_cast<size_t>(stars - 1)].integer());
         if (stars > 0 || (level.hasResult && !known.level(number)))
@@ -73,8 +73,8 @@ void reportPurchases(const Value& stored, const Value& known)
     const auto secondsTo = [&stored](const char* moment) {
         return ServerClock::current().secondsUntil(stored[moment].integer());
     };
-    if (const int64_t left = secondsTo(SubscriptionModel::END_KEY); left > 0)
-        CallsMap::current().restoreSubscription(left, secondsTo(SubscriptionModel::NEXT_GIFT_KEY));
+    if (const int64_t left = secondsTo(SubscriptionModel::END_TIME_KEY); left > 0)
+        CallsMap::current().restoreSubscription(left, secondsTo(SubscriptionModel::NEXT_GIFT_TIME_KEY));
 }
 
 void reportProgress(const Value& stored)
@@ -122,7 +122,7 @@ bool Restoration::isRestorationNeeded(const Value& answer, const UserVO::Levels&
     const UserVO* playing = UserModel::current().user();
     const UserVO stored(playing ? Value() : StorageManager::current().getUserData()["userData"]);
     return std::ranges::any_of((playing ? *playing : stored).levels, [&known](const auto& level) {
-        return level.second.stars > 0 && starsOf(known, level.first) == 0;
+        return level.second.stars > 0 && starsInLevel(known, level.first) == 0;
     });
 }
 

@@ -83,7 +83,7 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
     AnimationsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
     DataReaders::readTables(data);
     if (initData.isRecord())
-        loadPlayer(initData);
+        loadServerPlayer(initData);
     else
         loadStoredPlayer();
     StatsController::current().startOnlinePinging();
@@ -119,7 +119,7 @@ void SetupMap::applyGameData(const Value& data)
 void SetupMap::loadStoredPlayer()
 {
     StorageManager& storage = StorageManager::current();
-    restoreBuyer();
+    loadIsBuyer();
     DataReaders::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
     AssetsManager::DATA_REV = storage.gameDataRev();
@@ -127,9 +127,9 @@ void SetupMap::loadStoredPlayer()
     SoundsManager::SOUNDS_REV = 0;
 }
 
-void SetupMap::loadPlayer(const Value& answer)
+void SetupMap::loadServerPlayer(const Value& answer)
 {
-    setBuyer(static_cast<bool>(answer["isBuyer"]));
+    storeIsBuyer(static_cast<bool>(answer["isBuyer"]));
     DataReaders::readServerPlayer(answer);
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();

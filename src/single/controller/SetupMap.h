@@ -20,7 +20,7 @@ struct SetupMap : GameSettings {
 private:
     static void applyGameData(const Value& data);
     static void loadStoredPlayer();
-    static void loadPlayer(const Value& answer);
+    static void loadServerPlayer(const Value& answer);
     static void setGenericAlertAppearance();
     static void finishDataLoad();
 };

@@ -12,17 +12,17 @@
 
 namespace {
 
-constexpr const char* PERMISSION_FIELD = "hasPublishPermission"; // in the player record
+constexpr const char* PUBLISH_PERMISSION_FIELD = "hasPublishPermission"; // in the player record
 constexpr const char* PERMISSIONS_PATH = "/me/permissions";
 
 std::string getShareLink(const std::string& type)
 {
-    static const std::map<std::string, std::string> LINKS{
+    static const std::map<std::string, std::string> LINKS_BY_POST_TYPE{
         {"level", "complete_level"},  {"landmark", "unlock_landmark"}, {"booster", "unlock_booster"},
         {"bonus", "win_bonus"},       {"unlockZone", "unlock_zone"},   {"gate", "unlock_gate"},
         {"defeatBoss", "defeat_boss"}};
-    const auto link = LINKS.find(type);
-    return "service_og_post.php/" + (link == LINKS.end() ? type : link->second);
+    const auto link = LINKS_BY_POST_TYPE.find(type);
+    return "service_og_post.php/" + (link == LINKS_BY_POST_TYPE.end() ? type : link->second);
 }
 
 } // namespace
@@ -34,8 +34,8 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
     listen(network, SocialLogin::Event::REQUEST_SENT, &Sharing::onGiftSent);
     listen(network, SocialLogin::Event::REQUEST_CANCELLED, &Sharing::onGiftCancelled);
     listen(network, SocialLogin::Event::REQUEST_FAILED, &Sharing::onGiftCancelled);
-    listen(network, SocialLogin::Event::GRAPH_RESPONSE, &Sharing::onGraphAnswer);
-    listen(network, SocialLogin::Event::GRAPH_FAILED, &Sharing::onGraphAnswer);
+    listen(network, SocialLogin::Event::GRAPH_RESPONSE, &Sharing::onGraphResponse);
+    listen(network, SocialLogin::Event::GRAPH_FAILED, &Sharing::onGraphResponse);
 }
 
 void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
@@ -59,8 +59,8 @@ void Sharing::showGiftRequest()
     if (_gifts.empty())
         return;
     Gift& gift = _gifts.front();
-    if (gift.canGet)
-        std::erase_if(gift.friends, [&gift](const std::string& id) { return !gift.canGet(id); });
+    if (gift.canReceiveGift)
+        std::erase_if(gift.friends, [&gift](const std::string& id) { return !gift.canReceiveGift(id); });
     if (gift.friends.empty() || !SocialLogin::current().isSupported())
         return finishGiftRequest(false);
     SocialLogin& network = SocialLogin::current();
@@ -106,23 +106,23 @@ void Sharing::share(const std::string& type, std::initializer_list<std::pair<std
     const Value body = Value::record({{"type", type}});
     for (const auto& [name, value] : about)
         body.set(name, value);
-    post(type, body);
+    publishPost(type, body);
 }
 
 void Sharing::shareAction(const std::string& action, std::string_view what, int value)
 {
-    post(action, Value::record({{"action", action}, {what, value}, {"token", Context::token()}}));
+    publishPost(action, Value::record({{"action", action}, {what, value}, {"token", Context::token()}}));
 }
 
-void Sharing::post(const std::string& type, const Value& body)
+void Sharing::publishPost(const std::string& type, const Value& body)
 {
     if (!Context::isFBConnected())
         return _dispatcher.send(OpenAlertEvent::CONNECT_ALERT);
     _pendingPost = Post{getShareLink(type), body};
-    executePendingPost();
+    publishPendingPost();
 }
 
-void Sharing::executePendingPost()
+void Sharing::publishPendingPost()
 {
     if (!_isPublishAllowed || !_pendingPost)
         return;
@@ -138,14 +138,14 @@ void Sharing::getGrantedPermissions()
 
 bool Sharing::hasPublishPermission() const
 {
-    const Value stored = StorageManager::current().getUserData()[PERMISSION_FIELD];
+    const Value stored = StorageManager::current().getUserData()[PUBLISH_PERMISSION_FIELD];
     return stored.isNone() ? _isPublishAllowed : static_cast<bool>(stored);
 }
 
 void Sharing::setPublishPermission(bool isGranted)
 {
     _isPublishAllowed = isGranted;
-    StorageManager::current().getUserData().set(PERMISSION_FIELD, isGranted);
+    StorageManager::current().getUserData().set(PUBLISH_PERMISSION_FIELD, isGranted);
     StorageManager::current().flushData();
 }
 
@@ -154,10 +154,10 @@ void Sharing::requestPublishPermissions(const std::string& permissions)
     SocialLogin::current().requestGraph(PERMISSIONS_PATH, Value::record({{"fields", permissions}}));
 }
 
-void Sharing::onGraphAnswer(const SocialLogin::Event& event)
+void Sharing::onGraphResponse(const SocialLogin::Event& event)
 {
     if (event.path != PERMISSIONS_PATH)
         return;
     setPublishPermission(event.errorText.empty());
-    executePendingPost();
+    publishPendingPost();
 }

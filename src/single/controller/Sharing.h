@@ -52,7 +52,7 @@ private:
         std::string name; // empty for an invitation
         std::vector<std::string> friends;
         std::function<void(bool isInSentBatch)> onEnd;
-        std::function<bool(const std::string& userId)> canGet;
+        std::function<bool(const std::string& userId)> canReceiveGift;
     };
     struct Post {
         std::string endpoint;
@@ -71,9 +71,9 @@ private:
 
     void share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about);
     void shareAction(const std::string& action, std::string_view what, int value);
-    void post(const std::string& type, const Value& body);
-    void executePendingPost();
+    void publishPost(const std::string& type, const Value& body);
+    void publishPendingPost();
     void getGrantedPermissions();
-    void onGraphAnswer(const SocialLogin::Event& event);
+    void onGraphResponse(const SocialLogin::Event& event);
     void setPublishPermission(bool isGranted);
 };

@@ -30,7 +30,7 @@ void SignIn::onPlayerActivated()
 {
     const std::string player = UserModel::userId();
     UserModel::current().setToken(_lastLogin.userId == player ? _lastLogin.token : "");
-    if (_bonusPlayerId != player)
+    if (_signInBonusPlayerId != player)
         _signInBonus = 0;
 }
 
@@ -43,11 +43,11 @@ void SignIn::startFacebookAPI()
     if (const auto token = network.accessToken())
         _lastLogin = {token->userId, token->text};
     onPlayerActivated();
-    listen(network, SocialLogin::Event::LOGIN, &SignIn::onNetworkLogin);
+    listen(network, SocialLogin::Event::LOGIN, &SignIn::onSocialNetworkLogin);
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onLoginCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
-    listen(_dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &SignIn::onLoginAbandoned);
+    listen(_dispatcher, UserEvent::LOGIN_WAIT_CANCELLED, &SignIn::onLoginWaitCancelled);
     listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showSignInBonus);
     listen(_dispatcher, ScreenEvent::LOADING_HIDED, &SignIn::showSignInBonus);
 }
@@ -83,15 +83,15 @@ void SignIn::logoutUser()
 
 void SignIn::forcedLogin()
 {
-    if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isMergePending()))
+    if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isGuestMergePending()))
         return onLoggedIn();
-    clearPendingMerge(); // without a login there is no account into which the guest could be merged
-    _dispatcher.send(UserEvent::REQUEST_RECORD);
+    clearPendingGuestMerge(); // without a login there is no account into which the guest could be merged
+    _dispatcher.send(UserEvent::REQUEST_PLAYER_RECORD);
 }
 
 /// The login can arrive after the player has cancelled it and has started a level. Then it is undone. If the player has
 /// signed in again since, both dialogs of the social network report the same login, which stays.
-void SignIn::onNetworkLogin()
+void SignIn::onSocialNetworkLogin()
 {
     if (std::exchange(_isLoginDialogOpen, false))
         onLoggedIn();
@@ -115,28 +115,28 @@ void SignIn::doLogin(const Login& login)
     _lastLogin = login;
     if (Context::isRegisteredGuest())
         return mergeGuestToFB(UserModel::userId(), login);
-    if (!isStoredOnDevice(login.userId))
-        return loadNewPlayer(login);
+    if (!isPlayerStoredOnDevice(login.userId))
+        return signInNewPlayer(login);
     if (login.userId != UserModel::userId())
-        _dispatcher.send(UserEvent::PLAYER_LEAVES);
+        _dispatcher.send(UserEvent::BEFORE_PLAYER_CHANGE);
     StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
 
 /// The player has played on this device before, so his stored record can be used until the server answers.
-bool SignIn::isStoredOnDevice(const std::string& userId)
+bool SignIn::isPlayerStoredOnDevice(const std::string& userId)
 {
     return StorageManager::current().data()["users"][userId].has("userData");
 }
 
 /// Signs in a player who is new on this device. The previous player stays active until the server has sent the new
 /// record.
-void SignIn::loadNewPlayer(const Login& login)
+void SignIn::signInNewPlayer(const Login& login)
 {
     if (_signInRequestOwner)
         return;
     _signInRequestOwner = std::make_unique<Owner>();
-    requestRecord(login, [this](const Value& record) {
+    requestPlayerRecord(login, [this](const Value& record) {
         const auto ended = std::move(_signInRequestOwner);
         if (record.isNone())
             return onLoggedFailed();
@@ -145,38 +145,38 @@ void SignIn::loadNewPlayer(const Login& login)
 }
 
 /// `then` receives an empty value if the server does not answer.
-void SignIn::requestRecord(const Login& login, std::function<void(const Value& record)> then)
+void SignIn::requestPlayerRecord(const Login& login, std::function<void(const Value& record)> then)
 {
-    ServiceCaller::current().ask(*_signInRequestOwner, login.userId, CallsMap::endpointAlias("single/initGame"),
-                                 CallsMap::deviceParams(login.token),
-                                 [login, then = std::move(then)](const ServiceCaller::Answer& answer) {
-                                     const bool isOwn = answer.value["userData"]["userId"] == login.userId;
-                                     then(answer.isSuccess() && isOwn ? answer.value : Value());
-                                 });
+    ServiceCaller::current().callAPIForPlayer(
+        *_signInRequestOwner, login.userId, CallsMap::endpointAlias("single/initGame"),
+        CallsMap::initGameParams(login.token), [login, then = std::move(then)](const ServiceCaller::Answer& answer) {
+            const bool isOwn = answer.value["userData"]["userId"] == login.userId;
+            then(answer.isSuccess() && isOwn ? answer.value : Value());
+        });
 }
 
 /// The player has cancelled the sign-in. Signs out of the social network, because otherwise the next start of the game
 /// would use the login. A guest stays a guest, even if the server has merged him into an account already.
-void SignIn::onLoginAbandoned()
+void SignIn::onLoginWaitCancelled()
 {
     _isLoginDialogOpen = false;
     if (!std::exchange(_signInRequestOwner, nullptr))
         return;
-    clearPendingMerge();
+    clearPendingGuestMerge();
     ServiceCaller::current().setQueuePaused(false);
     logoutUser();
 }
 
-constexpr const char* MERGING_WITH = "mergingWith"; // in the player record of the guest
+constexpr const char* MERGE_TARGET_KEY = "mergingWith"; // in the player record of the guest
 
-bool SignIn::isMergePending()
+bool SignIn::isGuestMergePending()
 {
-    return static_cast<bool>(StorageManager::current().getUserData()[MERGING_WITH]);
+    return static_cast<bool>(StorageManager::current().getUserData()[MERGE_TARGET_KEY]);
 }
 
-void SignIn::clearPendingMerge()
+void SignIn::clearPendingGuestMerge()
 {
-    StorageManager::current().getUserData().remove(MERGING_WITH);
+    StorageManager::current().getUserData().remove(MERGE_TARGET_KEY);
     StorageManager::current().flushData();
 }
 
@@ -187,61 +187,64 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
     if (_signInRequestOwner)
         return;
     _signInRequestOwner = std::make_unique<Owner>();
-    const bool isNew = !isMergePending();
-    StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
+    const bool isNew = !isGuestMergePending();
+    StorageManager::current().getUserData().set(MERGE_TARGET_KEY, login.userId);
     StorageManager::current().flushData();
     const auto ask = [this, guestId, login, isNew] {
         if (isNew && !Context::isOnline())
-            clearPendingMerge(); // the request can't reach the server, so it does not have to be repeated
+            clearPendingGuestMerge(); // the request can't reach the server, so it does not have to be repeated
         ServiceCaller& caller = ServiceCaller::current();
         caller.setQueuePaused(true);
         const Value request =
             Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}});
         if (const std::string secret = caller.secretOf(guestId); !secret.empty())
             request.set("guestSecret", secret);
-        caller.ask(*_signInRequestOwner, login.userId, "single/mergeGuestToFb", request,
-                   [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
+        caller.callAPIForPlayer(*_signInRequestOwner, login.userId, "single/mergeGuestToFb", request,
+                                [this, guestId, login](const ServiceCaller::Answer& answer) {
+                                    onGuestMergeAnswered(guestId, login, answer);
+                                });
     };
     ServiceCaller::current().executePostsFromDisk(
         *_signInRequestOwner, [ask](const Value&) { ask(); }, ask);
 }
 
 /// If the account is new on this device, its record is loaded before the game switches to that player.
-void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
+void SignIn::onGuestMergeAnswered(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
     if (answer.isRefused() || answer.value == Value(false))
-        clearPendingMerge(); // otherwise the request may have been processed, and is repeated later
+        clearPendingGuestMerge(); // otherwise the request may have been processed, and is repeated later
     if (!answer.isSuccess())
         return onMergeFailed();
     const auto bonus = static_cast<int>(answer.value["bonus"].integer());
-    if (isStoredOnDevice(login.userId))
-        return finishMerge(guestId, login, bonus);
-    requestRecord(login, [this, guestId, login, bonus, coinsAtMerge = answer.value["guestCoins"]](const Value& record) {
-        if (record.isNone())
-            return onMergeFailed();
-        // What the guest has paid and earned since the merge still waits in the call queue, so the server's record does
-        // not contain it yet.
-        if (!coinsAtMerge.isNone() && ServiceCaller::current().hasCallsInQueue()) {
-            const int64_t change = UserModel::current().coins() - coinsAtMerge.integer(),
-                          coins = record["userData"]["coins"].integer() + change;
-            record["userData"].set("coins", std::max<int64_t>(0, coins));
-        }
-        finishMerge(guestId, login, bonus, record);
-    });
+    if (isPlayerStoredOnDevice(login.userId))
+        return finishGuestMerge(guestId, login, bonus);
+    requestPlayerRecord(login,
+                        [this, guestId, login, bonus, coinsAtMerge = answer.value["guestCoins"]](const Value& record) {
+                            if (record.isNone())
+                                return onMergeFailed();
+                            // What the guest has paid and earned since the merge still waits in the call queue, so the
+                            // server's record does not contain it yet.
+                            if (!coinsAtMerge.isNone() && ServiceCaller::current().hasCallsInQueue()) {
+                                const int64_t change = UserModel::current().coins() - coinsAtMerge.integer(),
+                                              coins = record["userData"]["coins"].integer() + change;
+                                record["userData"].set("coins", std::max<int64_t>(0, coins));
+                            }
+                            finishGuestMerge(guestId, login, bonus, record);
+                        });
 }
 
-void SignIn::finishMerge(const std::string& guestId, const Login& login, int bonus, const Value& record)
+void SignIn::finishGuestMerge(const std::string& guestId, const Login& login, int bonus, const Value& record)
 {
     const auto ended = std::move(_signInRequestOwner);
     // the server has given the guest a new id in the meantime
     if (UserModel::userId() != guestId)
         return mergeGuestToFB(UserModel::userId(), login);
-    clearPendingMerge();
+    clearPendingGuestMerge();
     movePlayerData(guestId, login.userId);
     if (!record.isNone()) // otherwise the next start would show the guest's record, if the game ended now
         StorageManager::current().getUserData().set("userData", record["userData"]);
     _signInBonus = bonus;
-    _bonusPlayerId = login.userId;
+    _signInBonusPlayerId = login.userId;
     ServiceCaller::current().setQueuePaused(false);
     StatsController::current().mobileMergeStat(guestId);
     if (GameSettings::FIRST_RUN)
@@ -277,13 +280,14 @@ void SignIn::deletePlayerData(const std::string& userId)
 void SignIn::showSignInBonus()
 {
     UserModel& user = UserModel::current();
-    if (_signInBonus <= 0 || (!GameSettings::IS_ENDPOINT_INITED && user.unannouncedCoins(UserModel::WELCOME) == 0))
+    if (_signInBonus <= 0 ||
+        (!GameSettings::IS_ENDPOINT_INITED && user.unannouncedCoins(UserModel::SIGN_IN_BONUS) == 0))
         return;
-    user.hideCoinsUntilAnnounced(UserModel::WELCOME, _signInBonus);
+    user.hideCoinsUntilAnnounced(UserModel::SIGN_IN_BONUS, _signInBonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         MapQueue::current().showPanelWhenIdle([this] { return _signInBonus > 0; },
                                               [this] {
-                                                  UserModel::current().releaseAnnouncedCoins(UserModel::WELCOME);
+                                                  UserModel::current().releaseAnnouncedCoins(UserModel::SIGN_IN_BONUS);
                                                   _dispatcher.send(
                                                       OpenAlertEvent::AWARD_COIN_ALERT,
                                                       {.initObj = {.amount = std::exchange(_signInBonus, 0)}});
@@ -304,7 +308,7 @@ void SignIn::finalizeLogin(bool reloadData, const Value& answer)
 {
     _isPlayerSigningInOrOut = false;
     _dispatcher.send(UserEvent::USER_LOGIN);
-    _dispatcher.send(UserEvent::REQUEST_RECORD, {.clearsGameData = reloadData, .answer = answer});
+    _dispatcher.send(UserEvent::REQUEST_PLAYER_RECORD, {.clearsGameData = reloadData, .answer = answer});
 }
 
 /// A cancelled login shows no error message.
@@ -321,7 +325,7 @@ void SignIn::onLoggedFailed()
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
         FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_FAILURE_CLICK);
     _dispatcher.send(UserEvent::USER_LOGIN_FAILED);
-    if (isFacebookAuthenticated() && !isMergePending())
+    if (isFacebookAuthenticated() && !isGuestMergePending())
         SocialLogin::current().logOut();
     else
         onLoggedOut();
@@ -352,5 +356,5 @@ void SignIn::onLoggedOut()
     if (std::exchange(_isPlayerSigningInOrOut, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
     else
-        _dispatcher.send(UserEvent::REQUEST_RECORD, {.onlyIfMissing = Context::isRegisteredGuest()});
+        _dispatcher.send(UserEvent::REQUEST_PLAYER_RECORD, {.onlyIfMissing = Context::isRegisteredGuest()});
 }

@@ -13,20 +13,21 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{[](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
+static const DataReaders::TuningReader tuningReader{
+    [](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
 
 namespace {
 
 /// The numbers of each world's music files. Later worlds share those of earlier ones.
 struct WorldMusic {
-    int tune, story;
+    int track, story;
 };
 constexpr WorldMusic WORLDS_MUSIC[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 4}, {8, 1},
                                        {3, 3}, {2, 2}, {3, 3}, {1, 1}, {5, 5}, {1, 1}, {5, 5}};
 constexpr double MAP_MUSIC_VOLUMES[] = {0.5, 0.2, 0.3, 0.4,
-                                        0.5, 0.5, 0.5, 0.5}; // of the maps' tunes, beginning with tune 1
-constexpr int TUNE_COUNT = static_cast<int>(std::size(MAP_MUSIC_VOLUMES));
-constexpr int LEVELS_PER_TUNE = 3;
+                                        0.5, 0.5, 0.5, 0.5}; // of the maps' tracks, beginning with track 1
+constexpr int MUSIC_TRACK_COUNT = static_cast<int>(std::size(MAP_MUSIC_VOLUMES));
+constexpr int LEVELS_PER_MUSIC_TRACK = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
 /// Seconds after a change of music. By then the previous music has faded out and can be unloaded.
 constexpr double MUSIC_UNLOAD_DELAY = 4;
@@ -41,11 +42,12 @@ std::string storyMusic(int world)
     return "storyMusic" + std::to_string(worldMusic(world).story);
 }
 
-/// Each world begins with its own tune; the next tune follows every few levels.
+/// Each world begins with its own track; the next track follows every few levels.
 std::string levelMusic(int level)
 {
     const int world = WorldPlan::worldOf(level), before = std::max(0, level - 1 - WorldPlan::levelsBefore(world));
-    return "gameMusic" + std::to_string((worldMusic(world).tune - 1 + before / LEVELS_PER_TUNE) % TUNE_COUNT + 1);
+    return "gameMusic" +
+           std::to_string((worldMusic(world).track - 1 + before / LEVELS_PER_MUSIC_TRACK) % MUSIC_TRACK_COUNT + 1);
 }
 
 std::string nextLevelMusic()
@@ -57,7 +59,7 @@ std::string nextLevelMusic()
 
 SoundsMap::SoundsMap(EventSender& dispatcher)
 {
-    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::applyPlayerSettings);
+    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::applySoundSettings);
     listen(dispatcher, SoundEvent::UPDATE_SCREEN, &SoundsMap::onScreenUpdate);
     listen(dispatcher, SoundEvent::TOGGLE_MUSIC, &SoundsMap::toggleMusic);
     listen(dispatcher, SoundEvent::TOGGLE_SOUNDS, &SoundsMap::toggleSounds);
@@ -89,14 +91,14 @@ void SoundsMap::loadSounds()
         return;
     const auto onLoaded = [this] {
         _areSoundsLoaded = true;
-        applyPlayerSettings();
+        applySoundSettings();
     };
     SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
 }
 
 /// Called when another player is activated, since each player has his own settings. Does nothing while an ad is shown;
 /// `unPauseSounds` follows.
-void SoundsMap::applyPlayerSettings()
+void SoundsMap::applySoundSettings()
 {
     if (_isPaused)
         return;
@@ -130,7 +132,7 @@ void SoundsMap::loadStoryMusic(int map)
 
 /// Does nothing if the player has switched the music off. The music starts as soon as it is loaded, if it still belongs
 /// to the current screen.
-void SoundsMap::loadMusic(const Music& music, bool synch)
+void SoundsMap::loadMusic(const MusicTrack& music, bool synch)
 {
     if (!musicActive() || !_requestedMusic.insert(music.id).second)
         return;
@@ -149,13 +151,13 @@ void SoundsMap::playMusicUnlessFadedOut()
         playCurrentMusic();
 }
 
-SoundsMap::Music SoundsMap::mapMusic(int map)
+SoundsMap::MusicTrack SoundsMap::mapMusic(int map)
 {
-    const int tune = worldMusic(map).tune;
-    return {"mapMusic" + std::to_string(tune), MAP_MUSIC_VOLUMES[tune - 1]};
+    const int track = worldMusic(map).track;
+    return {"mapMusic" + std::to_string(track), MAP_MUSIC_VOLUMES[track - 1]};
 }
 
-SoundsMap::Music SoundsMap::currentMusic()
+SoundsMap::MusicTrack SoundsMap::currentMusic()
 {
     const GameModel& game = GameModel::current();
     if (game.storyStarted())
@@ -167,26 +169,26 @@ SoundsMap::Music SoundsMap::currentMusic()
     return {};
 }
 
-void SoundsMap::storeTunePositions(const std::string& except)
+void SoundsMap::storeTrackPositions(const std::string& except)
 {
     const SoundsManager& sounds = SoundsManager::current();
     for (const std::string& id : _requestedMusic)
         if (id != except && sounds.isPlaying(id) && !sounds.isFading(id))
-            _tunePositions[id] = sounds.getPosition(id);
+            _trackPositions[id] = sounds.getPosition(id);
 }
 
 void SoundsMap::fadeOutMusic()
 {
     constexpr double MUSIC_FADE_MS = 400;
-    storeTunePositions();
+    storeTrackPositions();
     _isMusicFadedOut = true;
     SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, MUSIC_FADE_MS);
 }
 
 void SoundsMap::onScreenUpdate()
 {
-    const Music music = currentMusic();
-    storeTunePositions(music.id);
+    const MusicTrack music = currentMusic();
+    storeTrackPositions(music.id);
     SoundsManager::current().fadeAllSoundExcept(music.id);
     SoundsManager::current().stopAllMusicExcept(music.id);
     playCurrentMusic();
@@ -214,7 +216,7 @@ void SoundsMap::unloadUnusedMusic()
 /// Continues the music where it was last stopped.
 void SoundsMap::playCurrentMusic()
 {
-    const Music music = currentMusic();
+    const MusicTrack music = currentMusic();
     SoundsManager& sounds = SoundsManager::current();
     _isMusicFadedOut = false;
     if (music.id.empty())
@@ -226,7 +228,7 @@ void SoundsMap::playCurrentMusic()
         return sounds.fadeInSound(music.id);
     if (sounds.isPlaying(music.id))
         return;
-    const double place = _tunePositions[music.id];
+    const double place = _trackPositions[music.id];
     const Ref<SoundChannel> channel = sounds.playSound(music.id, music.volume, place, 0);
     if (!channel || place == 0)
         return;
@@ -237,13 +239,13 @@ void SoundsMap::playCurrentMusic()
 void SoundsMap::toggleMusic()
 {
     setActive("music", !musicActive());
-    applyPlayerSettings();
+    applySoundSettings();
 }
 
 void SoundsMap::toggleSounds()
 {
     setActive("sounds", !soundsActive());
-    applyPlayerSettings();
+    applySoundSettings();
 }
 
 /// Called when an ad starts. Only needed on iOS; other systems silence the game by themselves.

@@ -29,27 +29,27 @@ public:
     static bool soundsActive() { return isActive("sounds"); }
 
 private:
-    struct Music {
+    struct MusicTrack {
         std::string id;
         double volume = 1;
     };
     std::set<std::string> _requestedMusic;
     int _lastRequestedMap = 1; // the map whose music was requested last, possibly before the map is shown
-    std::map<std::string, double> _tunePositions; // the time at which each tune continues, in milliseconds
-    bool _isMusicFadedOut = false;                // from `fadeOutMusic` until the next screen
-    bool _isPaused = false;                       // while an ad is shown on iOS
+    std::map<std::string, double> _trackPositions; // the time at which each track continues, in milliseconds
+    bool _isMusicFadedOut = false;                 // from `fadeOutMusic` until the next screen
+    bool _isPaused = false;                        // while an ad is shown on iOS
     bool _areSoundsLoaded = false;
 
     static bool isActive(const char* key);
     static void setActive(const char* key, bool isActive);
-    static Music mapMusic(int map);
-    static Music currentMusic();
+    static MusicTrack mapMusic(int map);
+    static MusicTrack currentMusic();
 
-    void loadMusic(const Music& music, bool synch = true);
+    void loadMusic(const MusicTrack& music, bool synch = true);
     void playMusicUnlessFadedOut();
-    void applyPlayerSettings();
+    void applySoundSettings();
     void unloadUnusedMusic();
-    void storeTunePositions(const std::string& except = "");
+    void storeTrackPositions(const std::string& except = "");
     void onScreenUpdate();
     void playCurrentMusic();
     void toggleMusic();

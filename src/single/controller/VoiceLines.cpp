@@ -11,21 +11,21 @@
 
 namespace {
 
-constexpr const char *START_PREFIX = "start_", *PASS_PREFIX = "pass_", *FAIL_PREFIX = "fail_",
-                     *HELPER_PREFIX = "helper_";
+constexpr const char *START_LINE_PREFIX = "start_", *PASS_LINE_PREFIX = "pass_", *FAIL_LINE_PREFIX = "fail_",
+                     *HELPER_LINE_PREFIX = "helper_";
 
 constexpr int WORLD_WITH_MISSING_LINE = 6, MISSING_LINE_NO = 5; // this line was never recorded
 
-std::vector<int> lineNumbers(const std::string& kind, int world)
+std::vector<int> voiceLineNumbers(const std::string& kind, int world)
 {
-    const WorldPlan::LineCounts& lines = WorldPlan::getWorld(world).voiceLineCounts;
-    const int count = kind == START_PREFIX  ? lines.start
-                      : kind == PASS_PREFIX ? lines.pass
-                      : kind == FAIL_PREFIX ? lines.fail
-                                            : lines.helper;
+    const WorldPlan::VoiceLineCounts& lines = WorldPlan::getWorld(world).voiceLineCounts;
+    const int count = kind == START_LINE_PREFIX  ? lines.start
+                      : kind == PASS_LINE_PREFIX ? lines.pass
+                      : kind == FAIL_LINE_PREFIX ? lines.fail
+                                                 : lines.helper;
     std::vector<int> numbers(static_cast<size_t>(count));
     std::iota(numbers.begin(), numbers.end(), 1);
-    if (kind == FAIL_PREFIX && world == WORLD_WITH_MISSING_LINE)
+    if (kind == FAIL_LINE_PREFIX && world == WORLD_WITH_MISSING_LINE)
         std::erase(numbers, MISSING_LINE_NO);
     return numbers;
 }
@@ -34,17 +34,17 @@ std::vector<int> lineNumbers(const std::string& kind, int world)
 
 void VoiceLines::playStartCurrentSound()
 {
-    play(START_PREFIX);
+    play(START_LINE_PREFIX);
 }
 
 void VoiceLines::playEndCurrentSound(const std::string& ending)
 {
-    play(ending == GameModel::END_SUCCESS ? PASS_PREFIX : FAIL_PREFIX);
+    play(ending == GameModel::END_SUCCESS ? PASS_LINE_PREFIX : FAIL_LINE_PREFIX);
 }
 
 void VoiceLines::playHelperSound()
 {
-    play(HELPER_PREFIX);
+    play(HELPER_LINE_PREFIX);
 }
 
 void VoiceLines::play(const std::string& kind)
@@ -56,7 +56,7 @@ void VoiceLines::play(const std::string& kind)
         return;
     std::vector<int>& bag = _unplayedLines.change()[kind + std::to_string(world)];
     if (bag.empty())
-        bag = lineNumbers(kind, world);
+        bag = voiceLineNumbers(kind, world);
     const std::string id = kind + std::to_string(world) + std::to_string(*ArrayUtil::takeRandomElement(bag));
     _lastSoundName = id;
     sounds.playSound(id, SoundsMap::getSoundVolume(id));
@@ -68,6 +68,6 @@ void VoiceLines::rechargeSounds()
     if (_mapNo == world)
         return;
     _mapNo = world;
-    for (const char* kind : {PASS_PREFIX, FAIL_PREFIX})
+    for (const char* kind : {PASS_LINE_PREFIX, FAIL_LINE_PREFIX})
         _unplayedLines.change().erase(kind + std::to_string(world));
 }

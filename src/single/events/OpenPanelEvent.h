@@ -50,8 +50,8 @@ struct CrossPromotionInit {
 struct RewardedAdInit {
     std::string placement = {};
     /// Called at the end of the ad, to give rewards that its placement does not contain.
-    std::function<void()> onEarned = {};
-    std::function<void()> onClosed = {}; // called when the player has closed the ad and can see the reward
+    std::function<void()> onRewardEarned = {};
+    std::function<void()> onAdClosed = {}; // called when the player has closed the ad and can see the reward
 };
 
 /// An item that a house needs.
@@ -80,7 +80,7 @@ struct InviteFriendsInit {
 
 struct LiveOpInit {
     int eventId = 0;
-    bool showsChest = false; // the chest of the last level still has to be opened
+    bool hasUnopenedChest = false; // the chest of the last level still has to be opened
 };
 
 /// The chest that a level of a live event gives.

@@ -14,7 +14,7 @@ class Panel;
 /// is attached to the panel that can change this: first to the alert that tells what is missing, then to the panel that
 /// the alert opens. When that panel closes, the action runs if it is possible by then; otherwise it is dropped.
 /// `UserModel::waitForCoins` creates the actions that wait for coins.
-class PendingAction : public Counted, public Owner {
+class PendingAction : public RefCounted, public Owner {
 public:
     struct Purchase {
         std::string name;

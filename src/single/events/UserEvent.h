@@ -20,7 +20,7 @@ struct UserEvent {
     /// The social network no longer knows the player. Also sent if the player has not chosen to sign out.
     static constexpr EventType<UserEvent> LOGIN_ENDED{"loginEnded"};
     /// Another player is about to be activated. Sent while the previous player's record can still be changed.
-    static constexpr EventType<UserEvent> PLAYER_LEAVES{"playerLeaves"};
+    static constexpr EventType<UserEvent> BEFORE_PLAYER_CHANGE{"playerLeaves"};
     static constexpr EventType<UserEvent> XP_LEVEL_REACHED{"xpLevelReached"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};
@@ -45,13 +45,13 @@ struct UserEvent {
 
     /// Sent when the player record may differ from the server's, for instance because an answer was lost. The record is
     /// loaded again as soon as possible.
-    static constexpr EventType<UserEvent> RECORD_OUTDATED{"outOfDate"};
+    static constexpr EventType<UserEvent> PLAYER_RECORD_OUTDATED{"outOfDate"};
 
     /// Requests the player record from the server.
-    struct RecordRequest {
+    struct PlayerRecordRequest {
         bool clearsGameData = false;
         bool onlyIfMissing = false; // does nothing if a record has been loaded already
         Value answer = {};          // the server's answer, if it has been received already
     };
-    static constexpr EventType<RecordRequest> REQUEST_RECORD{"askPlayer"};
+    static constexpr EventType<PlayerRecordRequest> REQUEST_PLAYER_RECORD{"askPlayer"};
 };

@@ -43,7 +43,7 @@ void ActiveTimeBonus::restart()
 void ActiveTimeBonus::stopActiveTimer()
 {
     _timer.stop();
-    notifyMap();
+    notifyMapOfProgress();
 }
 
 void ActiveTimeBonus::onTouch()
@@ -62,18 +62,18 @@ void ActiveTimeBonus::tick()
     const bool isIdle = duration * (_progress - _progressAtLastTouch) >= Context::config()["ACTIVE_TIME_IDLE"].number();
     if (_progress == 1 || isIdle || !isTimeCounted())
         _timer.stop();
-    notifyMap();
+    notifyMapOfProgress();
     if (_progress == 1)
         CallsMap::current().awardActiveTimeBonus(
-            *this, [this](const Value&) { onAward(); },
+            *this, [this](const Value&) { giveBonus(); },
             [this] {
                 // The server may have given the bonus although its answer was lost.
-                _dispatcher.send(UserEvent::RECORD_OUTDATED);
+                _dispatcher.send(UserEvent::PLAYER_RECORD_OUTDATED);
                 restart();
             });
 }
 
-void ActiveTimeBonus::onAward()
+void ActiveTimeBonus::giveBonus()
 {
     const Value config = Context::config();
     const auto amount = static_cast<int>(config["ACTIVE_TIME_AWARD"].integer());
@@ -87,7 +87,7 @@ void ActiveTimeBonus::onAward()
 }
 
 /// The map shows the progress towards the bonus.
-void ActiveTimeBonus::notifyMap() const
+void ActiveTimeBonus::notifyMapOfProgress() const
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         _dispatcher.send(UserEvent::ACTIVE_TIME_TICK);

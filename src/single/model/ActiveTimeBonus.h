@@ -32,6 +32,6 @@ private:
     bool isTimeCounted() const;
     void onTouch();
     void tick();
-    void onAward();
-    void notifyMap() const;
+    void giveBonus();
+    void notifyMapOfProgress() const;
 };

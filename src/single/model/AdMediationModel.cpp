@@ -23,8 +23,8 @@
 
 #include <algorithm>
 
-static const DataReaders::PlayerReader player{DataReaders::OFFERS,
-                                              [](const Value& answer) { AdMediationModel::current().load(answer); }};
+static const DataReaders::PlayerReader playerReader{
+    DataReaders::OFFERS, [](const Value& answer) { AdMediationModel::current().load(answer); }};
 
 namespace {
 
@@ -44,30 +44,30 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onAdDismissed);
     listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onAppActivated);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &AdMediationModel::tick);
-    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::notifyChanges);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::notifyReadyPlacements);
 }
 
 void AdMediationModel::load(const Value& initData)
 {
     _placements = fromValue<std::vector<AdPlacementVO>>(initData["userData"]["ads_profile"]["placements"]);
-    _cooldowns.clear();
+    _placementCooldowns.clear();
     for (const AdPlacementVO& placement : _placements)
-        _cooldowns[placement.name] = Countdown(placement.cooldown);
-    later(0, &AdMediationModel::notifyChanges); // after the other models have read their parts of the answer
+        _placementCooldowns[placement.name] = Countdown(placement.cooldown);
+    later(0, &AdMediationModel::notifyReadyPlacements); // after the other models have read their parts of the answer
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
-    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::notifyChanges);
+    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::notifyReadyPlacements);
 }
 
 void AdMediationModel::tick()
 {
-    for (auto& [name, wait] : _cooldowns)
+    for (auto& [name, wait] : _placementCooldowns)
         wait.hasJustEnded();
-    notifyChanges();
+    notifyReadyPlacements();
 }
 
 /// Notifies views if other placements are ready than before: that depends on the player's coins and levels, on time, on
 /// the network and on loaded ads.
-void AdMediationModel::notifyChanges()
+void AdMediationModel::notifyReadyPlacements()
 {
     std::set<std::string> ready;
     for (const AdPlacementVO& placement : _placements)
@@ -82,7 +82,7 @@ void AdMediationModel::notifyChanges()
 const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 {
     const auto placement = std::ranges::find(_placements, name, &AdPlacementVO::name);
-    if (placement == _placements.end() || _cooldowns.at(name).isRunning())
+    if (placement == _placements.end() || _placementCooldowns.at(name).isRunning())
         return nullptr;
     const UserModel& user = UserModel::current();
     const bool isFor = user.maxCompletedLevel() >= placement->minLevel &&
@@ -112,14 +112,14 @@ void AdMediationModel::init()
 void AdMediationModel::onConsentResult(ConsentFlow::Result end)
 {
     if (end == ConsentFlow::Result::ALLOWED)
-        return startSdk();
+        return startAdSdk();
     if (end == ConsentFlow::Result::REFUSED)
         _sdkState = SdkState::REFUSED;
     else
         retryConsentLater();
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
         if (adState(kind).isRequested && _sdkState == SdkState::FAILED)
-            failAd(kind);
+            handleAdFailure(kind);
         else if (adState(kind).isRequested)
             closeAdAndLoadNext(kind);
 }
@@ -132,11 +132,11 @@ void AdMediationModel::retryConsentLater()
         if (_sdkState != SdkState::FAILED)
             return;
         _sdkState = SdkState::NOT_STARTED;
-        notifyChanges();
+        notifyReadyPlacements();
     });
 }
 
-void AdMediationModel::startSdk()
+void AdMediationModel::startAdSdk()
 {
     _sdkState = SdkState::STARTED;
     const auto ids = AD_UNIT_IDS->find(DeviceUtil::getPlatform());
@@ -165,10 +165,10 @@ void AdMediationModel::showAd(Ads::Kind kind)
     if (ad.isRequested)
         return init();
     if (_sdkState != SdkState::STARTED || !Context::isOnline())
-        return failAd(kind);
+        return handleAdFailure(kind);
     if (!Ads::current().isReady(kind)) {
         if (++ad.showTries >= MAX_TRIES_TO_SHOW_AD)
-            return failAd(kind);
+            return handleAdFailure(kind);
         ad.showRetryTimer = timer(1000ms, &AdMediationModel::showAd, kind);
         return;
     }
@@ -178,14 +178,14 @@ void AdMediationModel::showAd(Ads::Kind kind)
 
 void AdMediationModel::markAdShowing(Ads::Kind kind)
 {
-    resetAd(kind);
+    resetAdState(kind);
     adState(kind).isShowing = true;
-    adState(kind).showTime = Clock::current().seconds();
+    adState(kind).showRequestTime = Clock::current().seconds();
     _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     listen(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
 }
 
-void AdMediationModel::resetAd(Ads::Kind kind)
+void AdMediationModel::resetAdState(Ads::Kind kind)
 {
     AdState& ad = adState(kind);
     ad.showRetryTimer.stop();
@@ -215,13 +215,13 @@ bool AdMediationModel::isWaitingForAdToAppear() const
     // an ad that is not visible after this many seconds will not appear any more
     constexpr double AD_APPEAR_TIMEOUT = 10;
     return _rewardedAd.isShowing && !_rewardedAd.hasAppeared &&
-           Clock::current().seconds() - _rewardedAd.showTime < AD_APPEAR_TIMEOUT;
+           Clock::current().seconds() - _rewardedAd.showRequestTime < AD_APPEAR_TIMEOUT;
 }
 
 void AdMediationModel::onAdReady(const Ads::Event& event)
 {
     adState(event.kind).isUnavailable = false;
-    notifyChanges();
+    notifyReadyPlacements();
     if (std::exchange(adState(event.kind).isRequested, false))
         adState(event.kind).showRetryTimer = timer(1000ms, &AdMediationModel::showAd, event.kind);
 }
@@ -230,7 +230,7 @@ void AdMediationModel::onAdFailed(const Ads::Event& event)
 {
     AdState& ad = adState(event.kind);
     if (ad.isRequested || ad.isShowing)
-        return failAd(event.kind); // also loads the next ad
+        return handleAdFailure(event.kind); // also loads the next ad
     ad.isUnavailable = true;
     ad.loadRetry = later(AD_LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
 }
@@ -266,12 +266,11 @@ void AdMediationModel::onAdCompleted(const Ads::Event&)
 /// player waits for a rewarded ad to appear: then the waiting panel gets the touches.
 void AdMediationModel::onTouch()
 {
-    constexpr double IGNORED_TOUCH_SECONDS =
-        1; // touches are ignored for so long, because the ad may not be visible yet
+    constexpr double TOUCH_IGNORE_SECONDS = 1; // touches are ignored for so long, because the ad may not be visible yet
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
         const AdState& ad = adState(kind);
         const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !ad.hasAppeared;
-        if (!isAwaited && Clock::current().seconds() - ad.showTime >= IGNORED_TOUCH_SECONDS)
+        if (!isAwaited && Clock::current().seconds() - ad.showRequestTime >= TOUCH_IGNORE_SECONDS)
             onAdDismissed({kind});
     }
 }
@@ -284,20 +283,20 @@ void AdMediationModel::onAdDismissed(const Ads::Event& event)
 
 /// There was no ad, or it was interrupted. The next one may fail as well, so views that can show a price instead of the
 /// ad do so for a while.
-void AdMediationModel::failAd(Ads::Kind kind)
+void AdMediationModel::handleAdFailure(Ads::Kind kind)
 {
     constexpr int FAILED_AD_COOLDOWN_SECONDS = 30;
     if (kind == Ads::Kind::REWARDED && _runningPlacement && !_runningPlacement->isCompleted) {
         _runningPlacement->hasFailed = true;
         if (_runningPlacement->placement.maxCoins)
-            _cooldowns[_runningPlacement->placement.name] = Countdown(FAILED_AD_COOLDOWN_SECONDS);
+            _placementCooldowns[_runningPlacement->placement.name] = Countdown(FAILED_AD_COOLDOWN_SECONDS);
     }
     closeAdAndLoadNext(kind);
 }
 
 void AdMediationModel::closeAdAndLoadNext(Ads::Kind kind)
 {
-    resetAd(kind);
+    resetAdState(kind);
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
     if (_sdkState == SdkState::STARTED)
         loadAd(kind);
@@ -327,12 +326,12 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
     _runningPlacement = {*placement, std::move(callBack), std::move(callDismiss), std::move(earn)};
     _adsShowing = true;
     if (!placement->adshow)
-        return rewardWithoutAd();
+        return giveRewardWithoutAd();
     _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     showAd(Ads::Kind::REWARDED);
 }
 
-void AdMediationModel::rewardWithoutAd()
+void AdMediationModel::giveRewardWithoutAd()
 {
     giveReward();
     _runningPlacement->isClosed = true;
@@ -344,7 +343,7 @@ void AdMediationModel::endPlacement()
     checkRewardAfterComplete();
     if (const auto callDismiss = std::exchange(_runningPlacement->callDismiss, {}))
         callDismiss();
-    notifyChanges();
+    notifyReadyPlacements();
     _adsShowing = false;
 }
 
@@ -355,7 +354,7 @@ void AdMediationModel::giveReward()
     const AdPlacementVO& placement = _runningPlacement->placement;
     _runningPlacement->isCompleted = true;
     CallsMap::current().setPlacement(placement.name);
-    _cooldowns[placement.name] = Countdown(placement.duration);
+    _placementCooldowns[placement.name] = Countdown(placement.duration);
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
     for (const Value& award : placement.awards.items()) {
@@ -363,8 +362,8 @@ void AdMediationModel::giveReward()
         Awards::giveReward(reward, Awards::AT_ONCE);
         UserModel::current().hideCoinsUntilLanded(reward.coins);
     }
-    if (_runningPlacement->onEarned)
-        _runningPlacement->onEarned();
+    if (_runningPlacement->onRewardEarned)
+        _runningPlacement->onRewardEarned();
 }
 
 /// Shows the reward once the ad was watched to its end and closed.
@@ -385,9 +384,9 @@ void AdMediationModel::onLevelEnd()
 {
     const AdPlacementVO* placement = getItem(AD_INTERESTIAL);
     if (!placement || placement->showPercentage < 99.9 * Random::current().next() ||
-        _interstitialCount >= placement->cap)
+        _shownInterstitialCount >= placement->cap)
         return;
-    ++_interstitialCount;
+    ++_shownInterstitialCount;
     if (isReady(AD_INTERESTIAL))
         showAd(Ads::Kind::INTERSTITIAL);
 }

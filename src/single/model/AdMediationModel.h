@@ -83,7 +83,7 @@ private:
     };
     struct RunningPlacement {
         AdPlacementVO placement;
-        std::function<void()> callBack, callDismiss, onEarned;
+        std::function<void()> callBack, callDismiss, onRewardEarned;
         bool isCompleted = false, isClosed = false, isRewardShown = false, hasFailed = false;
     };
     struct AdState {              // the state of the rewarded or the interstitial ad
@@ -91,7 +91,7 @@ private:
         bool isShowing = false;
         bool hasAppeared = false;   // the ad SDK has reported that the ad is visible
         bool isUnavailable = false; // loading has failed; otherwise an ad is loaded or loading
-        double showTime = 0;        // when the ad SDK was told to show the ad, in seconds
+        double showRequestTime = 0; // when the ad SDK was told to show the ad, in seconds
         int showTries = 0;
         Timer showRetryTimer;  // while an ad is loading, tries every second to show it
         DelayedCall loadRetry; // after a failure, loads the next ad
@@ -99,8 +99,8 @@ private:
 
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
-    std::map<std::string, Countdown> _cooldowns;    // until each placement is offered again
-    std::set<std::string> _previousReadyPlacements; // placements that were ready when views were last notified
+    std::map<std::string, Countdown> _placementCooldowns; // until each placement is offered again
+    std::set<std::string> _previousReadyPlacements;       // placements that were ready when views were last notified
     ConsentFlow _consentFlow;
     SdkState _sdkState = SdkState::NOT_STARTED;
     Timer _consentRetryTimer; // until the player can be asked for consent again
@@ -108,19 +108,19 @@ private:
     std::optional<RunningPlacement> _runningPlacement;
     bool _adsShowing = false;
     AdState _rewardedAd, _interstitialAd;
-    int _interstitialCount = 0; // interstitial ads since the game was started
+    int _shownInterstitialCount = 0; // interstitial ads since the game was started
 
     void tick();
-    void notifyChanges();
+    void notifyReadyPlacements();
     void onConsentResult(ConsentFlow::Result end);
     void retryConsentLater();
-    void startSdk();
+    void startAdSdk();
     AdState& adState(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewardedAd : _interstitialAd; }
     void loadAd(Ads::Kind kind);
     void showAd(Ads::Kind kind);
     void markAdShowing(Ads::Kind kind);
-    void resetAd(Ads::Kind kind);
-    void failAd(Ads::Kind kind);
+    void resetAdState(Ads::Kind kind);
+    void handleAdFailure(Ads::Kind kind);
     void closeAdAndLoadNext(Ads::Kind kind);
     void unpauseAndEndPlacement();
 
@@ -133,7 +133,7 @@ private:
     void onTouch();
     void onLevelEnd();
 
-    void rewardWithoutAd();
+    void giveRewardWithoutAd();
     void giveReward();
     void endPlacement();
     void checkRewardAfterComplete();

@@ -7,7 +7,7 @@
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
 
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::OFFERS, [](const Value& answer) { AdsModel::current().loadAdsConfig(answer["ads"]); }};
 
 void AdsModel::loadAdsConfig(const Value& config)

@@ -16,12 +16,12 @@ AssetsMap::Paths concatenate(std::initializer_list<AssetsMap::Paths> lists)
 
 std::string backgroundFile(const std::string& name)
 {
-    return (name.ends_with(AssetsMap::LIVE_OP_BOARD_SUFFIX) ? "/liveopsEx/" : "/backgrounds/") + name + ".jpg";
+    return (name.ends_with(AssetsMap::LIVE_OP_BOARD_NAME_SUFFIX) ? "/liveopsEx/" : "/backgrounds/") + name + ".jpg";
 }
 
 } // namespace
 
-AssetsMap::Paths AssetsMap::prependFolder(Paths paths)
+AssetsMap::Paths AssetsMap::prependGraphicsFolder(Paths paths)
 {
     for (std::string& path : paths)
         path = "/assets/graphics/mobile" + path;
@@ -30,28 +30,28 @@ AssetsMap::Paths AssetsMap::prependFolder(Paths paths)
 
 AssetsMap::Paths AssetsMap::getStartAssets()
 {
-    return concatenate(
-        {getStartBackground(), prependFolder(concatenate({atlasFiles("/startup"), {"/animations/LoadingAnim.zip"}}))});
+    return concatenate({getStartBackground(),
+                        prependGraphicsFolder(concatenate({atlasFiles("/startup"), {"/animations/LoadingAnim.zip"}}))});
 }
 
 AssetsMap::Paths AssetsMap::getStartBackground()
 {
-    return prependFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
+    return prependGraphicsFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
 }
 
 AssetsMap::Paths AssetsMap::getTipAssets(int no)
 {
-    return prependFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
+    return prependGraphicsFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
 }
 
 AssetsMap::Paths AssetsMap::getStandardCommon()
 {
-    return prependFolder(concatenate({atlasFiles("/bars"),
-                                      atlasFiles("/common-0"),
-                                      atlasFiles("/common-1"),
-                                      atlasFiles("/common-2"),
-                                      atlasFiles("/common-3"),
-                                      {"/animations/Common.zip"}}));
+    return prependGraphicsFolder(concatenate({atlasFiles("/bars"),
+                                              atlasFiles("/common-0"),
+                                              atlasFiles("/common-1"),
+                                              atlasFiles("/common-2"),
+                                              atlasFiles("/common-3"),
+                                              {"/animations/Common.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getCommonAssets()
@@ -63,52 +63,53 @@ AssetsMap::Paths AssetsMap::getCommonAssets()
 
 AssetsMap::Paths AssetsMap::getRewardAssets()
 {
-    return prependFolder(concatenate({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
-                                      atlasFiles("/sale"),
-                                      {"/animations/Rewards.zip"}}));
+    return prependGraphicsFolder(concatenate({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
+                                              atlasFiles("/sale"),
+                                              {"/animations/Rewards.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getPanelAssets()
 {
-    return concatenate({getRewardAssets(), prependFolder(concatenate({atlasFiles("/zone1"), atlasFiles("/mapLevels")})),
+    return concatenate({getRewardAssets(),
+                        prependGraphicsFolder(concatenate({atlasFiles("/zone1"), atlasFiles("/mapLevels")})),
                         getLiveOpMapAtlases(true), getLiveOpBaseAtlases("festival1", {"1", "2", "3"}),
                         getLiveOpBaseAtlases("training", {"1", "2", "3"}), getEglAssets(), getMerchantAssets()});
 }
 
 AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
 {
-    return prependFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
+    return prependGraphicsFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
 }
 
 AssetsMap::Paths AssetsMap::getEglAssets()
 {
-    return prependFolder(
+    return prependGraphicsFolder(
         concatenate({{"/animations/EndGameLoop.zip", "/backgrounds/eglPanelBg.png"}, atlasFiles("/egl")}));
 }
 
 AssetsMap::Paths AssetsMap::getMerchantAssets()
 {
-    return prependFolder(
+    return prependGraphicsFolder(
         concatenate({atlasFiles("/merchant"), atlasFiles("/merchantRays"), {"/animations/Merchant.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getWorldsAssets()
 {
-    return prependFolder(concatenate({{"/backgrounds/backWorlds.jpg"}, atlasFiles("/worlds")}));
+    return prependGraphicsFolder(concatenate({{"/backgrounds/backWorlds.jpg"}, atlasFiles("/worlds")}));
 }
 
 AssetsMap::Paths AssetsMap::getMinimalMapAtlases(int map)
 {
     const std::string no = std::to_string(map);
-    return prependFolder(concatenate({{"/map" + no + ".jpg", "/map" + no + ".xml"},
-                                      atlasFiles("/zone" + no),
-                                      {"/animations/Zone" + no + ".zip"},
-                                      atlasFiles("/mapLevels")}));
+    return prependGraphicsFolder(concatenate({{"/map" + no + ".jpg", "/map" + no + ".xml"},
+                                              atlasFiles("/zone" + no),
+                                              {"/animations/Zone" + no + ".zip"},
+                                              atlasFiles("/mapLevels")}));
 }
 
 AssetsMap::Paths AssetsMap::getHelperClips()
 {
-    return prependFolder(Paths{"/animations/GameAll.zip"});
+    return prependGraphicsFolder(Paths{"/animations/GameAll.zip"});
 }
 
 AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background, bool isPoi)
@@ -122,7 +123,7 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
         paths = concatenate({paths, atlasFiles("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
         paths.push_back(backgroundFile(background));
-    return prependFolder(paths);
+    return prependGraphicsFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
@@ -130,12 +131,12 @@ AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
     Paths paths = atlasFiles("/story");
     for (int story = first; story <= last; ++story)
         paths.push_back("/stories/story" + std::to_string(story) + ".jpg");
-    return prependFolder(paths);
+    return prependGraphicsFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getGameBackground(const std::string& name)
 {
-    return prependFolder(Paths{backgroundFile(name)});
+    return prependGraphicsFolder(Paths{backgroundFile(name)});
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
@@ -143,17 +144,18 @@ AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
     Paths paths = atlasFiles("/liveOps");
     if (needChest)
         paths.push_back("/animations/LiveOps.zip");
-    return prependFolder(paths);
+    return prependGraphicsFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getGuideAssets(int map)
 {
-    return prependFolder(concatenate({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlasFiles("/mapLevels")}));
+    return prependGraphicsFolder(
+        concatenate({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlasFiles("/mapLevels")}));
 }
 
-AssetsMap::Paths AssetsMap::getAllGuides()
+AssetsMap::Paths AssetsMap::getAllGuidesAtlas()
 {
-    return prependFolder(atlasFiles("/guides"));
+    return prependGraphicsFolder(atlasFiles("/guides"));
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt)
@@ -164,7 +166,7 @@ AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, con
             std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
     paths.push_back("/liveopsEx/" + artName + "Button.png");
-    return prependFolder(paths);
+    return prependGraphicsFolder(paths);
 }
 
 std::string AssetsMap::getLiveOpBackgroundName(const LiveOpArt& event, int stageNo)
@@ -187,5 +189,5 @@ AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int sta
         names.push_back(event.category + "Platform" + std::to_string(no) + ".png");
     for (std::string& name : names)
         name = "/liveopsEx/" + name;
-    return prependFolder(names);
+    return prependGraphicsFolder(names);
 }

@@ -43,7 +43,7 @@ struct AssetsMap {
     /// The guide of a world, and the level buttons on its map.
     static Paths getGuideAssets(int map);
     /// The atlas with one picture of each world's guide. The assets of a map contain only its own guide.
-    static Paths getAllGuides();
+    static Paths getAllGuidesAtlas();
 
     // ---- live events, whose pictures are not in the package but on the server
 
@@ -58,17 +58,20 @@ struct AssetsMap {
         int maxPlatformNo = 0;
     };
     /// The end of the name of the picture behind the board in an event's levels. `LiveOpArt::artName` stands before it.
-    static constexpr const char* LIVE_OP_BOARD_SUFFIX = "Board";
+    static constexpr const char* LIVE_OP_BOARD_NAME_SUFFIX = "Board";
     /// The event's button on the world map, and its panels' pictures. `panelArt` lists their numbers; an empty one
     /// stands for a picture without a number.
     static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);
-    static Paths getLiveOpBundle(const std::string& bundle) { return prependFolder({"/liveopsEx/" + bundle + ".zip"}); }
+    static Paths getLiveOpBundle(const std::string& bundle)
+    {
+        return prependGraphicsFolder({"/liveopsEx/" + bundle + ".zip"});
+    }
     /// The name of the event map's background, without its file ending.
     static std::string getLiveOpBackgroundName(const LiveOpArt& event, int stageNo);
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:
-    static Paths prependFolder(Paths paths);
+    static Paths prependGraphicsFolder(Paths paths);
     /// An atlas consists of a picture and the description of its parts.
     static Paths atlasFiles(const std::string& name) { return {name + ".png", name + ".xml"}; }
 };

@@ -30,7 +30,7 @@ void Awards::landAllCoinsAndLives()
 
 void Awards::finishPendingAwards()
 {
-    for (const UserModel::CoinAnnouncement news : {UserModel::WELCOME, UserModel::PURCHASE})
+    for (const UserModel::CoinAnnouncement news : {UserModel::SIGN_IN_BONUS, UserModel::PURCHASE})
         UserModel::current().releaseAnnouncedCoins(news);
     DailyBonusModel::current().skipRewardAnimations(); // also lands coins and lives
     SubscriptionModel::current().showAwarding = false;

@@ -8,16 +8,16 @@ void ConsentFlow::start(std::function<void(Result end)> onEnd)
     _onEnd = std::move(onEnd);
     Consent& consent = Consent::current();
     consent.removeListeners(*this);
-    listen(consent, Consent::Event::STARTED, &ConsentFlow::onStarted);
+    listen(consent, Consent::Event::STARTED, &ConsentFlow::onConsentServiceStarted);
     listen(consent, Consent::Event::UPDATED, &ConsentFlow::onConsentInfoUpdated);
     listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::finishAsFailed);
-    listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onFormLoaded);
+    listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onConsentFormLoaded);
     listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::finishAsFailed);
     listen(consent, Consent::Event::FORM_CLOSED, &ConsentFlow::finishAsAllowed);
     consent.start(consent.isSupported(PLATFORM) ? PLATFORM : "");
 }
 
-void ConsentFlow::onStarted()
+void ConsentFlow::onConsentServiceStarted()
 {
     Consent::current().update();
 }
@@ -31,7 +31,7 @@ void ConsentFlow::onConsentInfoUpdated()
         finish(consent.canRequestAds() ? Result::ALLOWED : Result::REFUSED);
 }
 
-void ConsentFlow::onFormLoaded()
+void ConsentFlow::onConsentFormLoaded()
 {
     if (Consent::current().status() == Consent::Status::REQUIRED)
         Consent::current().showForm();

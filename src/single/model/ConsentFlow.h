@@ -18,9 +18,9 @@ public:
 private:
     std::function<void(Result)> _onEnd;
 
-    void onStarted();
+    void onConsentServiceStarted();
     void onConsentInfoUpdated();
-    void onFormLoaded();
+    void onConsentFormLoaded();
     void finishAsAllowed() { finish(Result::ALLOWED); }
     void finishAsFailed() { finish(Result::FAILED); }
     void finish(Result end);

@@ -23,10 +23,10 @@
 #include <algorithm>
 #include <cmath>
 
-static const DataReaders::PlayerReader player{DataReaders::ACCOUNT, [](const Value& answer) {
-                                                  CrossPromotionModel::current().loadCrossPromoData(
-                                                      answer["config"]["crossPromoEndpoint"].text());
-                                              }};
+static const DataReaders::PlayerReader playerReader{DataReaders::ACCOUNT, [](const Value& answer) {
+                                                        CrossPromotionModel::current().loadCrossPromoData(
+                                                            answer["config"]["crossPromoEndpoint"].text());
+                                                    }};
 
 /// A promoted game. The fields have the names of the JSON document.
 struct CrossPromotionModel::Game {

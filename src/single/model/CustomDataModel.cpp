@@ -4,7 +4,7 @@
 #include "services/CallsMap.h"
 #include "services/DataReaders.h"
 
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::PRODUCTS,
     [](const Value& answer) {
         CustomDataModel::current().setTimestamps(answer["userData"]);

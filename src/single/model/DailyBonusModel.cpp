@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuningReader{[](const Value& data) {
     DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS = data["DAILY_BONUS_REWARDS_BUYERS"];
     DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS = data["DAILY_BONUS_REWARDS_NONBUYERS"];
     const auto read = [&data]<class T>(const char* key, Static<T>& setting) {
@@ -28,7 +28,7 @@ static const DataReaders::TuningReader tuning{[](const Value& data) {
     read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
          DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
 }};
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::EVENTS,
     [](const Value& answer) {
         DailyBonusModel::current().loadDailyBonus(answer["dailyBonus"], answer["sequential_daily_bonus"],
@@ -40,7 +40,7 @@ static const DataReaders::PlayerReader player{
 namespace {
 
 /// The rewards for all days. Each "box" gets random contents from the table.
-std::vector<Value> buildRewards(const Value& table)
+std::vector<Value> buildDayRewards(const Value& table)
 {
     std::vector<Value> rewards;
     const Value packages = table["box"]["packages"];
@@ -77,13 +77,13 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
         _freeSpinCooldown = Countdown(dailyBonus["timeOut"].integer());
     }
     if (sequentialBonus.isRecord()) {
-        config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
+        config.payTable = fromValue<std::vector<DailyBonusVO::PayTableRow>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
         _isNextDayEarned = _isNextDayEarned && !_freeSpin; // a new free spin means that another day has begun
         if (!_isNextDayEarned) // otherwise the server is a day ahead, until `tryCompleteDay` counts the earned day
             _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].integer()));
         _freeSpinCooldown = Countdown(sequentialBonus["cooldown"].integer());
-        _consecutiveSpinRewards = buildRewards(streakTable);
+        _consecutiveSpinRewards = buildDayRewards(streakTable);
     }
     DAILY_BONUS_CONFIG = config;
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
@@ -106,7 +106,7 @@ void DailyBonusModel::tick()
 void DailyBonusModel::updateConsecutiveDailyBous()
 {
     _consecutiveSpinRewards =
-        buildRewards(GameSettings::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
+        buildDayRewards(GameSettings::IS_BUYER ? DAILY_BONUS_REWARDS_BUYERS : DAILY_BONUS_REWARDS_NONBUYERS);
     _isDayCompleted = false;
 }
 
@@ -151,7 +151,7 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
         *this, !_freeSpin, reward,
         [=, this](const Value& answer) {
             const PendingSpin spin = *std::exchange(_pendingSpin, {});
-            const bool isKnown = onSpinAnswer(answer, reward);
+            const bool isKnown = onSpinResultReceived(answer, reward);
             if (spin.owner.hasEnded())
                 skipRewardAnimations();
             else if (isKnown)
@@ -162,24 +162,24 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
         [this] {
             const PendingSpin spin = *std::exchange(_pendingSpin, {});
             // The server may have counted the spin although its answer was lost.
-            _dispatcher.send(UserEvent::RECORD_OUTDATED);
+            _dispatcher.send(UserEvent::PLAYER_RECORD_OUTDATED);
             if (!spin.owner.hasEnded())
                 spin.onError();
         });
 }
 
 /// Gives the results of a spin. Returns false if the pay table lacks the row that the server names.
-bool DailyBonusModel::onSpinAnswer(const Value& answer, const Value& reward)
+bool DailyBonusModel::onSpinResultReceived(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
         UserModel::current().applyServerCharge(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
     _freeSpinCooldown = Countdown(answer["cooldown"].integer());
     giveDayReward(reward);
     _isNextDayEarned = !_isDayCompleted;
-    const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
+    const std::vector<DailyBonusVO::PayTableRow>& rows = DAILY_BONUS_CONFIG->payTable;
     const auto row =
         std::find_if(rows.rbegin(), rows.rend(),
-                     [id = answer["id"].integer()](const DailyBonusVO::Row& each) { return each.id == id; });
+                     [id = answer["id"].integer()](const DailyBonusVO::PayTableRow& each) { return each.id == id; });
     if (row == rows.rend() || row->combination.empty())
         return false;
     _award = *row;
@@ -191,7 +191,7 @@ void DailyBonusModel::giveSpinReward() const
 {
     const auto& [coins, helper] = _award->award;
     StatsController::current().awardStat(helper.empty() ? "coins" : helper, helper.empty() ? coins : 1, "daily_bonus");
-    if (helper == DailyBonusVO::LIFE)
+    if (helper == DailyBonusVO::LIFE_REWARD)
         LivesModel::current().alterLives(1, true); // the server decides whether the player can have another life
     else if (!helper.empty())
         Awards::giveReward({.helpers = {{helper, 1}}});

@@ -62,7 +62,7 @@ public:
 
     // ---- spins
 
-    using OnAnswer = std::function<void(const DailyBonusVO::Row& row)>;
+    using OnAnswer = std::function<void(const DailyBonusVO::PayTableRow& row)>;
     /// Asks the server for a spin. `onAnswer` gets the row that was won; its rewards were given by then. If the server
     /// has not answered the last spin yet, no new one begins, and the new callbacks get that answer.
     void spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError);
@@ -88,7 +88,7 @@ private:
     Countdown _freeSpinCooldown;
     int _sequentialDay = 0;
     std::vector<Value> _consecutiveSpinRewards;
-    std::optional<DailyBonusVO::Row> _award;
+    std::optional<DailyBonusVO::PayTableRow> _award;
 
     std::deque<Value> _unseenRewards;
     bool _isNextDayEarned = false; // a spin has earned the next day, and `tryCompleteDay` was not called yet
@@ -96,7 +96,7 @@ private:
 
     Value rewardForDay(int day) const;
     void tick();
-    bool onSpinAnswer(const Value& answer, const Value& reward);
+    bool onSpinResultReceived(const Value& answer, const Value& reward);
     void giveSpinReward() const;
     void giveDayReward(const Value& content);
     void reloadLives();

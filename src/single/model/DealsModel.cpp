@@ -9,9 +9,9 @@
 #include "services/Context.h"
 #include "services/DataReaders.h"
 
-static const DataReaders::PlayerReader player{DataReaders::OFFERS,
-                                              [](const Value&) { DealsModel::current().getProgressiveSale(); },
-                                              [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
+static const DataReaders::PlayerReader playerReader{
+    DataReaders::OFFERS, [](const Value&) { DealsModel::current().getProgressiveSale(); },
+    [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
 
 namespace {
 

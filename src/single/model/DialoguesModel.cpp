@@ -10,7 +10,7 @@
 #include "time/Random.h"
 #include "utils/MathUtil.h"
 
-static const DataReaders::TablesReader tables{
+static const DataReaders::TablesReader tablesReader{
     [](const Value& data) { DialoguesModel::current().loadDialogues(data["DIALOGUES"]); }};
 
 DialoguesModel::DialoguesModel(EventSender& dispatcher)

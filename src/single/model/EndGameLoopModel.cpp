@@ -35,9 +35,9 @@
 #include <algorithm>
 #include <cmath>
 
-static const DataReaders::TablesReader tables{
+static const DataReaders::TablesReader tablesReader{
     [](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::EVENTS, [](const Value& answer) { EndGameLoopModel::current().loadData(answer["endGame"]); },
     [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
 
@@ -86,11 +86,11 @@ void EndGameLoopModel::loadGameData(const Value& data)
 
 void EndGameLoopModel::loadData(const Value& record)
 {
-    _isNewLevelSet = false;
+    _isLevelSetUnreported = false;
     _levelRewards = {};
     const int32_t lastSeed = _seed;
     readRecord(record["seed"] ? record : Value());
-    if (!_isSetRunning)
+    if (!_isLevelSetRunning)
         generateNewSet(false);
     else {
         chooseLevelSetRules();
@@ -107,7 +107,7 @@ void EndGameLoopModel::loadData(const Value& record)
     else
         StorageManager::current().getUserData().set("egl", Value::record());
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
-    requestExpireTime();
+    requestLevelSetExpireTime();
     checkToExpireRemove();
 }
 
@@ -120,7 +120,7 @@ void EndGameLoopModel::readRecord(const Value& record)
     _completedSetCount =
         static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_COMPLETED_SETS));
     _seed = static_cast<int32_t>(record["seed"].integer());
-    _isSetRunning = static_cast<bool>(record["active"]);
+    _isLevelSetRunning = static_cast<bool>(record["active"]);
     _expireTime = record["expire"] ? record["expire"].integer() : NO_EXPIRY;
     _history.clear();
     for (const Value& level : record["history"].items())
@@ -138,7 +138,7 @@ void EndGameLoopModel::store() const
                               Value::record({{"current_level", _currentLevel},
                                              {"complete_sets", _completedSetCount},
                                              {"seed", _seed},
-                                             {"active", _isSetRunning},
+                                             {"active", _isLevelSetRunning},
                                              {"history", history},
                                              {"expire", _expireTime == NO_EXPIRY ? Value() : Value(_expireTime)}}));
     storage.flushData();
@@ -164,7 +164,7 @@ AttemptVO EndGameLoopModel::attempt() const
 void EndGameLoopModel::generateNewSet(bool increaseSet)
 {
     constexpr uint32_t FORBIDDEN_SEED_DIVISOR = 2'147'483'647;
-    _isNewLevelSet = true;
+    _isLevelSetUnreported = true;
     _currentLevel = 1;
     _completedSetCount += increaseSet ? 1 : 0;
     do {
@@ -193,7 +193,7 @@ int EndGameLoopModel::chooseLevelAndTask()
         const auto place = static_cast<size_t>(level - 1);
         const bool isPreset = place < _levelSetRules.exactPreset.size() && _levelSetRules.exactPreset[place] != 0;
         levelNo = isPreset ? _levelSetRules.exactPreset[place] : takeUnusedLevel(level, left, generator);
-        const EglInfoVO::Task* task = findRowForLevel(_levelSetRules.taskProbability, level);
+        const EglInfoVO::TaskChances* task = findRowForLevel(_levelSetRules.taskProbability, level);
         _taskChances = task ? task->taskChance : std::vector<double>();
         _taskNo = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
     }
@@ -203,8 +203,8 @@ int EndGameLoopModel::chooseLevelAndTask()
 /// Draws a level from a random pool. No level comes twice until all levels of its pool were used.
 int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& generator)
 {
-    const std::vector<EglInfoVO::Difficulty>& rows = _levelSetRules.difficultyProbability;
-    if (const EglInfoVO::Difficulty* row = findRowForLevel(rows, level); row || !rows.empty())
+    const std::vector<EglInfoVO::DifficultyChances>& rows = _levelSetRules.difficultyProbability;
+    if (const EglInfoVO::DifficultyChances* row = findRowForLevel(rows, level); row || !rows.empty())
         _difficultyChances = (row ? *row : rows.back()).difficultyChance;
     const std::vector<int>& pool = _levelPools.pool(chooseByWeight(_difficultyChances, generator));
     std::vector<int>& rest = left[&pool];
@@ -218,7 +218,7 @@ int EndGameLoopModel::takeUnusedLevel(int level, UnusedLevels& left, Rndm& gener
 bool EndGameLoopModel::isAvailable() const
 {
     return !_settings.info.empty() && !_levelPools.isEmpty() &&
-           (_isSetRunning || UserModel::current().isMaxLevelLatest());
+           (_isLevelSetRunning || UserModel::current().isMaxLevelLatest());
 }
 
 int EndGameLoopModel::winCoinReward() const
@@ -238,7 +238,7 @@ std::string EndGameLoopModel::info() const
            describeWeights("diffProb = ", _difficultyChances);
 }
 
-StatsContext::Event EndGameLoopModel::eventStats() const
+StatsContext::SpecialEvent EndGameLoopModel::eventStats() const
 {
     return {.type = "endgame",
             .id = std::to_string(currentSet()),
@@ -261,15 +261,15 @@ void EndGameLoopModel::openStartPanel()
                         isOpen(OpenPanelEvent::POI_START_PANEL.name) ||
                         isOpen(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
     if (lives.fullLives() > 0 ? !isBusy : ToolTipManager::canDo())
-        lives.openLevelPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0, [this] { return isAvailable(); });
+        lives.openLevelStartPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0, [this] { return isAvailable(); });
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 void EndGameLoopModel::run()
 {
     StatsController::current().setRoundHash();
-    _isSetRunning = true;
-    if (std::exchange(_isNewLevelSet, false)) {
+    _isLevelSetRunning = true;
+    if (std::exchange(_isLevelSetUnreported, false)) {
         CallsMap::current().startEndGame(_seed, totalLevels());
         StatsController::current().specialEventsStat("start", {});
         store();
@@ -299,7 +299,7 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     _levelRewards = {};
     const bool isWon = ending == GameModel::END_SUCCESS;
     const bool isLastLevel = isWon && _currentLevel >= totalLevels();
-    _isNextLevelPanelDue = isWon && !isLastLevel && _isSetRunning;
+    _isNextLevelPanelDue = isWon && !isLastLevel && _isLevelSetRunning;
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS_PER_VICTORY});
     if (isWon)
@@ -321,7 +321,7 @@ void EndGameLoopModel::leaveLevel(const GameEndVO& end)
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP}});
 }
 
-Value EndGameLoopModel::currentLevelReference()
+Value EndGameLoopModel::identifyCurrentLevel()
 {
     return isSetStarted() ? Value::record({{"seed", current()._seed}, {"level", current()._currentLevel}}) : Value();
 }
@@ -359,7 +359,7 @@ void EndGameLoopModel::onLevelWon(int score, int boardLevelNo)
     ++_currentLevel;
     if (isLastLevel) {
         if (_expireTime != NO_EXPIRY) {
-            _isSetRunning = false;
+            _isLevelSetRunning = false;
             _expireTime = NO_EXPIRY;
             _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
         }
@@ -426,20 +426,20 @@ void EndGameLoopModel::tick()
 {
     if (!_isMapActive)
         return;
-    if (_isEndAlertPending && !MapQueue::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
-        _isEndAlertPending = false;
+    if (_isExpiryAlertPending && !MapQueue::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
+        _isExpiryAlertPending = false;
         _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
                          {.initObj = {.title = "alert_outOfTime_title", .error = "alert_endGameLoop_over"}});
     }
     if (_expireTime == NO_EXPIRY)
         return;
-    expireIfDue();
+    expireLevelSetIfDue();
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
 }
 
-void EndGameLoopModel::requestExpireTime()
+void EndGameLoopModel::requestLevelSetExpireTime()
 {
-    if (!_isSetRunning || _expireTime != NO_EXPIRY || UserModel::current().isMaxLevelLatest())
+    if (!_isLevelSetRunning || _expireTime != NO_EXPIRY || UserModel::current().isMaxLevelLatest())
         return;
     StatsController::current().specialEventsStat("timed", {});
     CallsMap::current().setEndGameExpire(*this, levelsLeft(), [this, seed = _seed](const Value& answer) {
@@ -453,7 +453,7 @@ void EndGameLoopModel::requestExpireTime()
 
 void EndGameLoopModel::checkToExpireRemove()
 {
-    if (!_isSetRunning || _expireTime == NO_EXPIRY || !UserModel::current().isMaxLevelLatest())
+    if (!_isLevelSetRunning || _expireTime == NO_EXPIRY || !UserModel::current().isMaxLevelLatest())
         return;
     _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
@@ -463,13 +463,13 @@ void EndGameLoopModel::checkToExpireRemove()
 
 /// Ends the set if its time has run out by the server's clock; the device's clock may be wrong. The player gets a new
 /// set with the same number, and can play it after winning all released levels.
-void EndGameLoopModel::expireIfDue()
+void EndGameLoopModel::expireLevelSetIfDue()
 {
-    if (!_isSetRunning || _expireTime == NO_EXPIRY || expireTimeOut() > 0 || !ServerClock::current().isSynchronized() ||
-        UserModel::current().isMaxLevelLatest())
+    if (!_isLevelSetRunning || _expireTime == NO_EXPIRY || expireTimeOut() > 0 ||
+        !ServerClock::current().isSynchronized() || UserModel::current().isMaxLevelLatest())
         return;
-    _isNextLevelPanelDue = _isSetRunning = false;
-    _isEndAlertPending = true;
+    _isNextLevelPanelDue = _isLevelSetRunning = false;
+    _isExpiryAlertPending = true;
     _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     CallsMap::current().setEndGameActive(false);

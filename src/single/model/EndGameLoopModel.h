@@ -41,9 +41,9 @@ public:
     void leaveLevel(const GameEndVO& end); // see `GameModel::leaveLevel`
     /// Identifies the level that is being played, for `restoreStoredVictory`. Returns none if it is not an endless
     /// level.
-    static Value currentLevelReference();
+    static Value identifyCurrentLevel();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
-    /// result of `currentLevelReference`.
+    /// result of `identifyCurrentLevel`.
     void restoreStoredVictory(const Value& place, int score);
     /// The player's earlier attempts at the current level.
     AttemptVO attempt() const;
@@ -65,7 +65,7 @@ public:
     bool nextLevel() const { return _isNextLevelPanelDue; }
     /// A description of the current level for developers.
     std::string info() const;
-    StatsContext::Event eventStats() const;
+    StatsContext::SpecialEvent eventStats() const;
 
     // ---- time limit, in seconds
 
@@ -126,16 +126,16 @@ private:
     int _currentLevel = 1;
     int _completedSetCount = 0;
     int32_t _seed = 0;
-    bool _isSetRunning = false; // the set was started and has not ended
+    bool _isLevelSetRunning = false; // the set was started and has not ended
     std::vector<LevelHistory> _history;
     int64_t _expireTime = NO_EXPIRY;
 
-    bool _isNewLevelSet = false; // the server was not told of the set yet
+    bool _isLevelSetUnreported = false; // the server was not told of the set yet
     bool _isNextLevelPanelDue = false;
     int _taskNo = 0; // of the current level: 0 golden pair, 1 gems, 2 all tiles
     Value _levelRewards;
     bool _isMapActive = false;
-    bool _isEndAlertPending = false; // the set's time has run out, and the player has still to be told on the map
+    bool _isExpiryAlertPending = false; // the set's time has run out, and the player has still to be told on the map
     std::vector<double> _taskChances, _difficultyChances; // weights of the last random choice, for `info`
 
     void readRecord(const Value& record);
@@ -153,6 +153,6 @@ private:
     void finishLevel();
 
     void tick();
-    void requestExpireTime();
-    void expireIfDue();
+    void requestLevelSetExpireTime();
+    void expireLevelSetIfDue();
 };

@@ -15,7 +15,7 @@
 
 namespace {
 
-enum ListIndex : size_t { ENERGY, SLOTS, CHANGE_TIME, UNLIMITED };
+enum StoredEnergyIndex : size_t { ENERGY_INDEX, ENERGY_SLOTS_INDEX, ENERGY_TIME_INDEX, UNLIMITED_ENERGY_INDEX };
 
 } // namespace
 
@@ -33,10 +33,10 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
     _storedEnergy = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
         return;
-    _energy.set({.lives = LifeCounter::clampAmount(lives[ENERGY].number()),
-                 .slots = static_cast<int>(LifeCounter::clampAmount(lives[SLOTS].number())),
-                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(lives[UNLIMITED].number())),
-                 .time = lives[CHANGE_TIME] ? lives[CHANGE_TIME].integer() : ServerClock::current().now()});
+    _energy.set({.lives = LifeCounter::clampAmount(lives[ENERGY_INDEX].number()),
+                 .slots = static_cast<int>(LifeCounter::clampAmount(lives[ENERGY_SLOTS_INDEX].number())),
+                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(lives[UNLIMITED_ENERGY_INDEX].number())),
+                 .time = lives[ENERGY_TIME_INDEX] ? lives[ENERGY_TIME_INDEX].integer() : ServerClock::current().now()});
     store();
     _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
 }
@@ -46,10 +46,10 @@ void EnergyModel::store() const
     if (useRegularLives())
         return;
     const LifeCounter count = _energy.currentCount();
-    _storedEnergy.set(ENERGY, count.lives);
-    _storedEnergy.set(SLOTS, count.slots);
-    _storedEnergy.set(CHANGE_TIME, count.time);
-    _storedEnergy.set(UNLIMITED, count.unlimitedSeconds);
+    _storedEnergy.set(ENERGY_INDEX, count.lives);
+    _storedEnergy.set(ENERGY_SLOTS_INDEX, count.slots);
+    _storedEnergy.set(ENERGY_TIME_INDEX, count.time);
+    _storedEnergy.set(UNLIMITED_ENERGY_INDEX, count.unlimitedSeconds);
     LiveOpsModel::current().updateSO();
 }
 
@@ -107,7 +107,7 @@ void EnergyModel::onHelper(const HelperEvent& event)
         refillEnergy();
 }
 
-void EnergyModel::openLevelPanel(int levelNo)
+void EnergyModel::openLevelStartPanel(int levelNo)
 {
     const auto open = [this, levelNo] {
         _dispatcher.send(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, {.initObj = {levelNo}});

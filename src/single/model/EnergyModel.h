@@ -45,7 +45,7 @@ public:
 
     /// Opens the start panel of an event's level. A player without energy is told so, and gets the panel as soon as
     /// there is some.
-    void openLevelPanel(int levelNo);
+    void openLevelStartPanel(int levelNo);
 
 private:
     EventSender& _dispatcher;

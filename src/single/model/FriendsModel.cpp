@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::MERCHANT,
     [](const Value& answer) {
         const Value friends = answer["fbData"], config = answer["config"];

@@ -39,7 +39,7 @@
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
 
-static const DataReaders::TuningReader tuning{CoinAwards::readTuning};
+static const DataReaders::TuningReader tuningReader{CoinAwards::readTuning};
 
 namespace {
 
@@ -47,15 +47,16 @@ void restoreStoredVictory(const Value&)
 {
     GameModel::current().restoreStoredVictory();
 }
-const DataReaders::PlayerReader player{DataReaders::OFFERS, restoreStoredVictory, restoreStoredVictory};
+const DataReaders::PlayerReader playerReader{DataReaders::OFFERS, restoreStoredVictory, restoreStoredVictory};
 
 constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size());
 constexpr int LAST_LEVEL_WITH_START_STATISTICS = 50;
-constexpr const char* VICTORY_KEY = "victory"; // key in the player's store for a victory, until the attempt has ended
+constexpr const char* SAVED_VICTORY_KEY =
+    "victory"; // key in the player's store for a victory, until the attempt has ended
 
 void removeSavedVictory()
 {
-    StorageManager::current().getUserData().set(VICTORY_KEY, Value());
+    StorageManager::current().getUserData().set(SAVED_VICTORY_KEY, Value());
 }
 
 } // namespace
@@ -130,10 +131,10 @@ void GameModel::startGame(int levelNo)
 
 void GameModel::boardStable()
 {
-    later(0.01, &GameModel::sendBoardStable);
+    later(0.01, &GameModel::sendBoardStableEvent);
 }
 
-void GameModel::sendBoardStable()
+void GameModel::sendBoardStableEvent()
 {
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
@@ -191,7 +192,7 @@ void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level
 {
     UserModel& user = UserModel::current();
     const bool isWon = ending == END_SUCCESS;
-    const int stars = isWon ? starsOf(_levelNo) : 0;
+    const int stars = isWon ? starsForCurrentScore(_levelNo) : 0;
     user.endAttempt(ending, _levelNo, currentChestsNo());
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = stars});
     PopUpManager::current().closeAllPanels();
@@ -226,7 +227,7 @@ void GameModel::recordAttemptEnd(const std::string& ending, const LevelVO& level
     end.isHighScore = score > end.bestScore;
     end.fails = _lostAttemptCount;
     end.totalAwardCoinsNo = lastResult.totalAwardCoinsNo;
-    const int starCoins = isNewcomer() ? 0 : end.prize; // these coins fly together with the coins for the victory
+    const int starCoins = hasWonNoLevel() ? 0 : end.prize; // these coins fly together with the coins for the victory
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportAttemptEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {
@@ -285,13 +286,13 @@ void GameModel::saveVictory()
     const int leftovers = BoardUtils::current().grid().countTiles() *
                           ScoreRules::points(UserModel::current().getLevelWins(_levelNo)) * multiplier;
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set(VICTORY_KEY, Value::record({{"levelNo", _levelNo},
-                                                          {"chests", _taskNo},
-                                                          {"score", score + leftovers},
-                                                          {"timeLeft", timeLeft()},
-                                                          {"timeToFinish", _matchTimes.timeToFinish(tilesLeft())},
-                                                          {"endGame", EndGameLoopModel::currentLevelReference()},
-                                                          {"liveOp", LiveOpsModel::currentLevelReference()}}));
+    storage.getUserData().set(SAVED_VICTORY_KEY, Value::record({{"levelNo", _levelNo},
+                                                                {"chests", _taskNo},
+                                                                {"score", score + leftovers},
+                                                                {"timeLeft", timeLeft()},
+                                                                {"timeToFinish", _matchTimes.timeToFinish(tilesLeft())},
+                                                                {"endGame", EndGameLoopModel::identifyCurrentLevel()},
+                                                                {"liveOp", LiveOpsModel::identifyCurrentLevel()}}));
     storage.flushData();
 }
 
@@ -303,7 +304,7 @@ void GameModel::restoreStoredVictory()
 
 void GameModel::recordSavedVictory()
 {
-    const Value victory = StorageManager::current().getUserData()[VICTORY_KEY];
+    const Value victory = StorageManager::current().getUserData()[SAVED_VICTORY_KEY];
     const auto whole = [&victory](const char* name) { return static_cast<int>(victory[name].integer()); };
     const LevelVO* level = victory.isRecord() ? LevelsModel::current().getLevel(whole("levelNo")) : nullptr;
     if (!level || gameStarted())
@@ -331,7 +332,7 @@ void GameModel::recordSavedVictory()
 }
 
 /// Each victory has at least one star, even with a low score: tiles that are removed by a single tap give no points.
-int GameModel::starsOf(int levelNo) const
+int GameModel::starsForCurrentScore(int levelNo) const
 {
     int stars = 3;
     while (stars > 1 && score < LevelsModel::current().getLevelThreshold(stars, levelNo))
@@ -352,7 +353,7 @@ bool GameModel::countIfCloseLoss(const std::string& ending)
 
 /// New players have not seen the map yet, so their coins are added at once. For other players, coins fly to the purse
 /// on the map.
-bool GameModel::isNewcomer()
+bool GameModel::hasWonNoLevel()
 {
     return UserModel::current().maxCompletedLevel() == 0;
 }
@@ -366,7 +367,7 @@ void GameModel::giveVictoryCoins(int boardLevelNo)
     lastResult.totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
     StatsController::current().awardStatLevelWon(lastResult.totalAwardCoinsNo, boardLevelNo);
     UserModel& user = UserModel::current();
-    if (isNewcomer())
+    if (hasWonNoLevel())
         user.creditSilently({.coins = lastResult.totalAwardCoinsNo});
     else
         user.earnCoins(lastResult.totalAwardCoinsNo);
@@ -387,7 +388,8 @@ bool GameModel::prepareChestsPanel(const LevelVO& level)
 
 void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
 {
-    constexpr int MAX_REPORTED_POI_SECONDS = 1200, LAST_LEVEL_WITH_STATISTICS = 50, LAST_POI_WITH_STATISTICS = 3;
+    constexpr int MAX_REPORTED_POI_SECONDS = 1200, LAST_LEVEL_WITH_VICTORY_STATISTICS = 50,
+                  LAST_POI_WITH_VICTORY_STATISTICS = 3;
     StatsController& reports = StatsController::current();
     sendClickStat(boardLevelNo);
     if (!end.completed)
@@ -399,7 +401,7 @@ void GameModel::reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool is
                                .poiTime = isPOI() ? std::min(timePlayed(), MAX_REPORTED_POI_SECONDS) : 0,
                                .tilesLeft = finishedLevelTiles});
     const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
-    if (isPOI() ? poi <= LAST_POI_WITH_STATISTICS : end.levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (isPOI() ? poi <= LAST_POI_WITH_VICTORY_STATISTICS : end.levelNo <= LAST_LEVEL_WITH_VICTORY_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(isPOI() ? FunnelController::FUNNEL_POI_X_FINISH
                                                                             : FunnelController::FUNNEL_LEVEL_X_WON,
                                                                     isPOI() ? poi : end.levelNo));
@@ -536,7 +538,7 @@ int GameModel::timeLimit(const LevelVO& level) const
     const auto task = tasks.find(TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(stage)]);
     if (task != tasks.end() && task->second->time > 0)
         return task->second->time;
-    return stage == 0 ? INFINITY_TIME : TimeLimits::getStageTime(level, stage);
+    return stage == 0 ? INFINITY_TIME : TimeLimits::getChestTimeLimit(level, stage);
 }
 
 void GameModel::makeMatch(int tiles)
@@ -556,7 +558,7 @@ int GameModel::coinAward() const
 
 int GameModel::coinsPerSec() const
 {
-    return isInfinityTime() ? 0 : CoinAwards::forTime(timeLeft(), isPOI());
+    return isInfinityTime() ? 0 : CoinAwards::forTimeLeft(timeLeft(), isPOI());
 }
 
 int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
@@ -570,7 +572,7 @@ int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
         return 0;
     score += points;
     const BoardUtils& board = BoardUtils::current();
-    sendScore(points, positions, board.tilesLeft(), board.completePercent(), usedBomb);
+    sendScoreUpdate(points, positions, board.tilesLeft(), board.completePercent(), usedBomb);
     return points;
 }
 
@@ -578,7 +580,7 @@ void GameModel::undoScore(int points)
 {
     score -= points;
     const BoardUtils& board = BoardUtils::current();
-    sendScore(-points, {}, board.tilesLeft(), board.completePercent(), false);
+    sendScoreUpdate(-points, {}, board.tilesLeft(), board.completePercent(), false);
 }
 
 void GameModel::updateFlowersScore(int points, const std::vector<Point>& positions)
@@ -586,10 +588,11 @@ void GameModel::updateFlowersScore(int points, const std::vector<Point>& positio
     if (!playing)
         return;
     score += points;
-    sendScore(points, positions, 0, BoardUtils::current().completePercent(), false);
+    sendScoreUpdate(points, positions, 0, BoardUtils::current().completePercent(), false);
 }
 
-void GameModel::sendScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb)
+void GameModel::sendScoreUpdate(int points, const std::vector<Point>& positions, int countTiles, int percent,
+                                bool usedBomb)
 {
     _dispatcher.send(
         ScoreEvent::SCORE_UPDATE,

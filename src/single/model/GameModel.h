@@ -50,7 +50,7 @@ public:
     /// next.
     void boardStable();
     /// Stops the event of `boardStable`. Called when another animation begins, which sends the event at its end.
-    void cancelBoardStable() { cancelLater(&GameModel::sendBoardStable); }
+    void cancelBoardStableEvent() { cancelLater(&GameModel::sendBoardStableEvent); }
     /// Ends the attempt if its task is done or the board is empty. If the time has run out, the player is offered more.
     void performGameEnding();
     void endGame(const std::string& ending);
@@ -189,18 +189,18 @@ private:
     void setState(State state, bool isStoryOn);
     void startClock(int seconds);
     int timeLimit(const LevelVO& level) const;
-    void sendBoardStable();
+    void sendBoardStableEvent();
     void scoreLeftoverTiles();
     void saveVictory();
     void recordSavedVictory();
     /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
     void recordAttemptEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
-    int starsOf(int levelNo) const;
+    int starsForCurrentScore(int levelNo) const;
     bool countIfCloseLoss(const std::string& ending);
-    static bool isNewcomer();
+    static bool hasWonNoLevel();
     void giveVictoryCoins(int boardLevelNo);
     bool prepareChestsPanel(const LevelVO& level);
     void reportAttemptEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
     void savePoiTime(const std::string& ending, int poi, int timeToFinish) const;
-    void sendScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
+    void sendScoreUpdate(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
 };

@@ -28,10 +28,11 @@
 
 namespace {
 
-const DataReaders::TuningReader tuning{
+const DataReaders::TuningReader tuningReader{
     [](const Value& data) { HelpersModel::HELPER_TOOLTIP_DELAY = data["HELPER_TOOLTIP_DELAY"].number(); }};
-const DataReaders::TablesReader tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
-const DataReaders::PlayerReader player{
+const DataReaders::TablesReader tablesReader{
+    [](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
+const DataReaders::PlayerReader playerReader{
     DataReaders::POSSESSIONS,
     [](const Value& answer) {
         HelpersModel::ENABLE_LIFE_GIFT = static_cast<bool>(answer["config"]["enableLifeGift"]);
@@ -45,9 +46,9 @@ const DataReaders::PlayerReader player{
 /// The booster's position in the booster bar, from the left. Boosters that are not listed here come last.
 int positionInBar(const HelperVO& helper)
 {
-    constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
-                                     HelpersModel::SHUFFLE, HelpersModel::UNDO};
-    return static_cast<int>(std::ranges::find(NAMES, helper.name) - NAMES);
+    constexpr const char* NAMES_IN_BAR_ORDER[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
+                                                  HelpersModel::SHUFFLE, HelpersModel::UNDO};
+    return static_cast<int>(std::ranges::find(NAMES_IN_BAR_ORDER, helper.name) - NAMES_IN_BAR_ORDER);
 }
 
 /// Returns false for boosters that give lives or energy.
@@ -105,7 +106,7 @@ void HelpersModel::loadUserHelpers(const Value& list)
     for (HelperVO& helper : _helpers)
         helper.isAvailable = helper.minLevel <= UserModel::current().maxCompletedLevel();
     store();
-    notifyChange();
+    notifyHelpersChange();
     if (!GameModel::current().gameStarted()) // the game was closed during a level
         refundUnusedHelpers();
 }
@@ -117,7 +118,7 @@ void HelpersModel::store() const
     storage.flushData();
 }
 
-void HelpersModel::notifyChange()
+void HelpersModel::notifyHelpersChange()
 {
     _dispatcher.send(HelperEvent::HELPERS_DATA_CHANGE);
 }
@@ -180,7 +181,7 @@ bool HelpersModel::useHelper(const std::string& name, const UseOptions& how)
     if (!how.isFree)
         subtractHelper(*helper, how);
     activateHelper(*helper, 0, 1, how);
-    notifyChange(); // after the booster has begun its work, since its button would show a price before
+    notifyHelpersChange(); // after the booster has begun its work, since its button would show a price before
     return true;
 }
 
@@ -229,7 +230,7 @@ bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
         --pack; // one booster of the pack is used now
     helper.amount = MathUtil::addLimited(helper.amount, pack);
     raiseCost(helper, how.fromBar);
-    notifyChange();
+    notifyHelpersChange();
     store();
     if (pack > 0)
         CallsMap::current().addHelpers(helper.name, pack);
@@ -353,7 +354,7 @@ void HelpersModel::awardHelper(const std::string& name, int amount)
     if (!helper)
         return;
     helper->amount = MathUtil::addLimited(helper->amount, amount);
-    notifyChange();
+    notifyHelpersChange();
     store();
 }
 
@@ -385,7 +386,7 @@ void HelpersModel::makeZeroCost(const std::string& name)
         return;
     helper->cost = 0;
     helper->isAvailable = true;
-    notifyChange();
+    notifyHelpersChange();
 }
 
 void HelpersModel::restoreAllCosts()
@@ -394,7 +395,7 @@ void HelpersModel::restoreAllCosts()
         helper.cost = helper.realCost;
         helper.uses = helper.usesFromBar = 0;
     }
-    notifyChange();
+    notifyHelpersChange();
 }
 
 bool HelpersModel::isUnlocked(const std::string& name) const
@@ -411,7 +412,7 @@ bool HelpersModel::bombIsUnlocked() const
     constexpr int BOMB_UNLOCK_LEVEL = 21, BOMB_UNLOCK_POI = LevelsModel::SECOND_POI_LEVEL_NO;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
     return getHelper(BOMB) && (level >= BOMB_UNLOCK_LEVEL || UserModel::current().isLevelFinished(BOMB_UNLOCK_POI) ||
-                               TutorialsModel::hasGivenHelper(BOMB));
+                               TutorialsModel::hasTutorialGivenHelper(BOMB));
 }
 
 /// Reads the gifts that the server lists. The sender's device has named the gift, so only allowed ones count. The

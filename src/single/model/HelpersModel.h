@@ -138,5 +138,5 @@ private:
     void onHelperRefused(const HelperEvent& event);
     void tick();
     void store() const;
-    void notifyChange();
+    void notifyHelpersChange();
 };

@@ -5,7 +5,7 @@
 
 #include <utility>
 
-static const DataReaders::TablesReader tables{
+static const DataReaders::TablesReader tablesReader{
     [](const Value& data) { HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]); }};
 
 void HitAreasModel::loadHitAreas(const Value& rows)

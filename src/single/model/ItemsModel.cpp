@@ -15,9 +15,9 @@
 
 #include <algorithm>
 
-static const DataReaders::TablesReader tables{
+static const DataReaders::TablesReader tablesReader{
     [](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::POSSESSIONS,
     [](const Value& answer) {
         ItemsModel::current().loadUserItems(answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
@@ -189,7 +189,7 @@ bool ItemsModel::hasGotForLevel(const std::string& name, int levelNo) const
 bool ItemsModel::hasGotByString(const std::string& name, const std::string& entry) const
 {
     const ItemVO* item = getItem(name);
-    return item && item->hasGotIn(entry);
+    return item && item->wasCollectedAt(entry);
 }
 
 namespace {

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <utility>
 
-static const DataReaders::TablesReader tables{[](const Value& data) { LevelsModel::current().loadTables(data); }};
+static const DataReaders::TablesReader tablesReader{[](const Value& data) { LevelsModel::current().loadTables(data); }};
 
 namespace {
 
@@ -51,8 +51,8 @@ void LevelsModel::loadStory(const Value& rows)
 void LevelsModel::loadLevels(const Value& rows)
 {
     if (!_designedLevels.wasReadFrom(rows))
-        _designedLevels = _preparedLevels.wasReadFrom(rows) ? std::move(_preparedLevels) : DesignedLevels(rows);
-    _preparedLevels = {};
+        _designedLevels = _decodedLevels.wasReadFrom(rows) ? std::move(_decodedLevels) : DesignedLevels(rows);
+    _decodedLevels = {};
 }
 
 void LevelsModel::loadLocks(const Value& rows)
@@ -239,7 +239,7 @@ std::vector<int> LevelsModel::getLevelsByItem(const ItemVO& item) const
 {
     std::vector<int> numbers;
     for (const auto& [number, level] : _designedLevels.levels)
-        if (givesItem(level, item.name) && !item.hasGotIn(std::to_string(number)))
+        if (givesItem(level, item.name) && !item.wasCollectedAt(std::to_string(number)))
             numbers.push_back(number);
     return numbers;
 }

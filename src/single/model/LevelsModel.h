@@ -20,7 +20,7 @@ public:
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
     static constexpr int FIRST_POI_LEVEL_NO = 30001, SECOND_POI_LEVEL_NO = 30004, THIRD_POI_LEVEL_NO = 30007;
-    static constexpr int FIRST_GATE_NO = 1, LAST_LEVEL_BEFORE_GATE = 20;
+    static constexpr int FIRST_GATE_NO = 1, LAST_LEVEL_BEFORE_FIRST_GATE = 20;
 
     inline static Static<int> SELECTED_MAP{1}; // the world whose map is shown
 
@@ -29,7 +29,7 @@ public:
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
     /// Takes levels that another thread has read, so that `loadLevels` finds them ready.
-    void setPreparedLevels(DesignedLevels&& levels) { _preparedLevels = std::move(levels); }
+    void setDecodedLevels(DesignedLevels&& levels) { _decodedLevels = std::move(levels); }
     void loadLocks(const Value& rows);
     void loadChests(const Value& rows);
     void loadDecor(const Value& rows);
@@ -103,7 +103,7 @@ private:
         std::string key; // world and page: "2_1"
     };
     Value _gameData; // remembered so that unchanged game data is not read again
-    DesignedLevels _designedLevels, _preparedLevels;
+    DesignedLevels _designedLevels, _decodedLevels;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;
     std::vector<DecorVO> _decor;

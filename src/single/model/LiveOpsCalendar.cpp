@@ -159,13 +159,13 @@ LiveOpVO* LiveOpsCalendar::getOpByEventId(int eventId) const
 
 std::string LiveOpsCalendar::formatTime(int64_t seconds)
 {
-    constexpr std::pair<int, const char*> UNITS[] = {
+    constexpr std::pair<int, const char*> TIME_UNITS[] = {
         {SECONDS_PER_WEEK, "week"}, {SECONDS_PER_DAY, "day"}, {SECONDS_PER_HOUR, "hour"}};
     if (seconds <= 0)
         return "0";
     // exactly two days are shown as "47 hours" at once, not only a second later
     const int64_t most = seconds > SECONDS_PER_HOUR ? seconds - 1 : seconds;
-    for (const auto& [length, name] : UNITS)
+    for (const auto& [length, name] : TIME_UNITS)
         if (const int64_t count = most / length; count > 1 || (count == 1 && length == SECONDS_PER_HOUR))
             return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
                                                   count);
@@ -269,9 +269,10 @@ void LiveOpsCalendar::resetStageIfRequested(LiveOpVO& op)
     if (!op.isTraining())
         return;
     for (const LiveOpLevelVO& level : op.levels())
-        if (const Value cell = op.findLevelProgress(level.id); cell[LiveOpVO::RESET].integer() == LiveOpVO::RESET_NO) {
-            cell.set(LiveOpVO::RESET, 0);
-            op.resetStage();
+        if (const Value cell = op.findLevelProgress(level.id);
+            cell[LiveOpVO::RESET_INDEX].integer() == LiveOpVO::RESET_NO) {
+            cell.set(LiveOpVO::RESET_INDEX, 0);
+            op.resetCurrentStage();
             CallsMap::current().liveOpsSaveData(op.event_id, level.id, false, false);
         }
 }
@@ -301,18 +302,18 @@ void LiveOpsCalendar::liveOpsStartEvent(int eventId)
     CallsMap::current().liveOpsStartEvent(*this, eventId, [this, eventId](const Value& answer) {
         _joiningEventIds.erase(eventId);
         if (answer.equalsLoosely(true))
-            onJoined(eventId);
+            onEventJoined(eventId);
     });
 }
 
-void LiveOpsCalendar::onJoined(int eventId)
+void LiveOpsCalendar::onEventJoined(int eventId)
 {
     LiveOpVO* op = getOpByEventId(eventId);
     if (!op || op->optin)
         return;
     op->optin = op->showIntro = true;
     op->event_start = ServerClock::current().now();
-    op->event_end = op->playerEndTime();
+    op->event_end = op->endTimeForPlayer();
     if (op->isCounter())
         MapMerchantModel::current().startMerchant();
     updateSO();
@@ -320,7 +321,7 @@ void LiveOpsCalendar::onJoined(int eventId)
     queueIntroPanel(eventId);
 }
 
-bool LiveOpsCalendar::isIntroDue(const LiveOpVO& op) const
+bool LiveOpsCalendar::isIntroPanelDue(const LiveOpVO& op) const
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     return op.showIntro && !wasShown(op.event_id) &&
@@ -334,7 +335,7 @@ void LiveOpsCalendar::queueIntroPanel(int eventId) const
     MapQueue::current().showPanelWhenIdle(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
-            return op && isIntroDue(*op);
+            return op && isIntroPanelDue(*op);
         },
         [this, eventId] { startPanelOpener (*getOpByEventId(eventId))(); });
 }
@@ -362,7 +363,7 @@ void LiveOpsCalendar::liveOpsSaveData(int eventId, int eventStep, bool isWon, bo
     updateSO();
 }
 
-StatsContext::Event LiveOpsCalendar::eventStatsOf(const LiveOpVO& op) const
+StatsContext::SpecialEvent LiveOpsCalendar::eventStatsOf(const LiveOpVO& op) const
 {
     return {.type = op.category,
             .id = std::to_string(op.event_id),
@@ -422,13 +423,13 @@ bool LiveOpsCalendar::isEndPanelDue(const LiveOpVO& op) const
     constexpr int END_PANEL_EXPIRY_SECONDS = 2 * SECONDS_PER_WEEK;
     const bool isKnown = !op.showIntro || op.progress.size() > 0;
     return isOpened(op.event_id) ||
-           (isKnown && ServerClock::current().now() - op.playerEndTime() < END_PANEL_EXPIRY_SECONDS);
+           (isKnown && ServerClock::current().now() - op.endTimeForPlayer() < END_PANEL_EXPIRY_SECONDS);
 }
 
 std::function<void()> LiveOpsCalendar::winPanelOpener(const LiveOpVO& op, bool showsChest) const
 {
     return [this, id = op.event_id, showsChest] {
-        openPanel(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.eventId = id, .showsChest = showsChest});
+        openPanel(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.eventId = id, .hasUnopenedChest = showsChest});
     };
 }
 
@@ -437,7 +438,7 @@ std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents(bool opensChe
     std::vector<std::function<void()>> ends, reminders, intros;
     for (const Ref<LiveOpVO>& op : _allOps) {
         if (op->showIntro && op->isActiveStarted()) {
-            if (isIntroDue(*op))
+            if (isIntroPanelDue(*op))
                 intros.push_back(startPanelOpener(*op));
         } else if (op->isActiveStarted())
             reminders.insert(reminders.end(), static_cast<size_t>(countDueReminders(*op)), startPanelOpener(*op));

@@ -67,7 +67,7 @@ public:
 protected:
     EventSender& dispatcher;
 
-    StatsContext::Event eventStatsOf(const LiveOpVO& op) const;
+    StatsContext::SpecialEvent eventStatsOf(const LiveOpVO& op) const;
     /// Called when an event has begun or ended: updates the list of running events and stores all events.
     void updateActiveOps();
     /// Opens the panel for an event that has ended without a victory, unless the player has seen it.
@@ -97,12 +97,12 @@ private:
     void joinAllEvents();
     void onPicturesLoaded();
     bool canJoin(const LiveOpVO& op) const;
-    void onJoined(int eventId);
+    void onEventJoined(int eventId);
     static void resetStageIfRequested(LiveOpVO& op);
     /// Opens a panel about an event, unless the event's pictures are missing. Then the panel is opened another time.
     template <class Panel>
     void openPanel(const Panel& panel, const LiveOpInit& init) const;
-    bool isIntroDue(const LiveOpVO& op) const;
+    bool isIntroPanelDue(const LiveOpVO& op) const;
     std::function<void()> startPanelOpener(const LiveOpVO& op) const;
     std::function<void()> failPanelOpener(const LiveOpVO& op) const;
     bool isEndPanelDue(const LiveOpVO& op) const;

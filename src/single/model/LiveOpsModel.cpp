@@ -28,8 +28,9 @@
 
 #include <algorithm>
 
-static const DataReaders::TablesReader tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
-static const DataReaders::PlayerReader player{
+static const DataReaders::TablesReader tablesReader{
+    [](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
+static const DataReaders::PlayerReader playerReader{
     DataReaders::EVENTS, [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
     [](const Value& stored) { // also without events, to remove those of the last player
         LiveOpsModel::current().loadData(Value::record({{"liveOps", stored["liveOps"]}}));
@@ -189,7 +190,7 @@ bool LiveOpsModel::isCurrentLevelFirst() const
 
 int LiveOpsModel::resetToLevel() const
 {
-    return !_currentOp || shouldBeLevelNoReset() ? 1 : _currentOp->lastChestLevel() + 1;
+    return !_currentOp || shouldBeLevelNoReset() ? 1 : _currentOp->lastReachedChestLevel() + 1;
 }
 
 bool LiveOpsModel::showResetWarning()
@@ -228,7 +229,7 @@ void LiveOpsModel::startGame(int levelNo)
     dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // creates and deals the board
     payForAttempt(levelNo);
     if (_currentOp)
-        _currentOp->resetStage();
+        _currentOp->resetCurrentStage();
     StatsController::current().levelStartStat(levelNo);
     updateSO();
 }
@@ -248,10 +249,10 @@ void LiveOpsModel::startAttempt(bool isEasyModeCandidate)
     if (!_currentOp)
         return;
     const Value cell = _currentOp->getOrCreateLevelProgress(nextLevelNo());
-    if (!cell[LiveOpVO::FIRST_START])
-        cell.set(LiveOpVO::FIRST_START, ServerClock::current().now());
+    if (!cell[LiveOpVO::FIRST_START_INDEX])
+        cell.set(LiveOpVO::FIRST_START_INDEX, ServerClock::current().now());
     if (!isEasyModeCandidate)
-        cell.set(LiveOpVO::LAST_START, ServerClock::current().now());
+        cell.set(LiveOpVO::LAST_START_INDEX, ServerClock::current().now());
 }
 
 /// Records nothing if the event has disappeared during the attempt.
@@ -278,7 +279,7 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
     updateSO();
 }
 
-Value LiveOpsModel::currentLevelReference()
+Value LiveOpsModel::identifyCurrentLevel()
 {
     if (!isActive() || !current()._currentOp)
         return {};
@@ -332,7 +333,7 @@ void LiveOpsModel::recordVictory(const LiveOpLevelVO& level, int score, int boar
                                .score = score,
                                .stars = STARS_PER_VICTORY,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
-    _currentOp->recordVictory(level.id);
+    _currentOp->recordLevelVictory(level.id);
 }
 
 void LiveOpsModel::storeUnopenedChest(const LiveOpLevelVO& level) const
@@ -392,24 +393,25 @@ void LiveOpsModel::leaveLevel(const GameEndVO& end) const
 AttemptVO LiveOpsModel::formatAttempt() const
 {
     const Value cell = _currentOp ? _currentOp->findLevelProgress(nextLevelNo()) : Value();
-    return {.fails = static_cast<int>(cell[LiveOpVO::FAILS].integer()),
-            .closeFails = static_cast<int>(cell[LiveOpVO::CLOSE_FAILS].integer()),
-            .firstAttemptTime = cell[LiveOpVO::FIRST_START].integer(),
-            .lastAttemptTime = cell[LiveOpVO::LAST_START].integer()};
+    return {.fails = static_cast<int>(cell[LiveOpVO::FAILS_INDEX].integer()),
+            .closeFails = static_cast<int>(cell[LiveOpVO::CLOSE_FAILS_INDEX].integer()),
+            .firstAttemptTime = cell[LiveOpVO::FIRST_START_INDEX].integer(),
+            .lastAttemptTime = cell[LiveOpVO::LAST_START_INDEX].integer()};
 }
 
 std::string LiveOpsModel::currentTasksForStat() const
 {
-    constexpr const char* LABELS[] = {" - Green Gems", " - Marbled Tiles", " - All Tiles"};
+    constexpr const char* TASK_LABELS[] = {" - Green Gems", " - Marbled Tiles", " - All Tiles"};
     const auto task = static_cast<size_t>(_taskNo);
-    return _currentOp && task < std::size(LABELS) ? _currentOp->category + LABELS[task] : std::to_string(_taskNo);
+    return _currentOp && task < std::size(TASK_LABELS) ? _currentOp->category + TASK_LABELS[task]
+                                                       : std::to_string(_taskNo);
 }
 
-StatsContext::Event LiveOpsModel::eventStats() const
+StatsContext::SpecialEvent LiveOpsModel::eventStats() const
 {
     if (!_currentOp)
         return {};
-    StatsContext::Event state = eventStatsOf(*_currentOp);
+    StatsContext::SpecialEvent state = eventStatsOf(*_currentOp);
     state.step = _currentStep;
     state.includesCurrentLevel = isActive();
     state.taskNames = currentTasksForStat();

@@ -68,9 +68,9 @@ public:
     void endGame(int levelNo, const std::string& ending, int score);
     void leaveLevel(const GameEndVO& end) const; // see `GameModel::leaveLevel`
     /// Identifies the level that is being played, for `restoreStoredVictory`. Returns none if it belongs to no event.
-    static Value currentLevelReference();
+    static Value identifyCurrentLevel();
     /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
-    /// result of `currentLevelReference`.
+    /// result of `identifyCurrentLevel`.
     void restoreStoredVictory(const Value& place, int score);
 
     /// The level whose chest was won and not opened yet; -1 for none. The player already has its contents.
@@ -83,7 +83,7 @@ public:
     AttemptVO formatAttempt() const;
     int currentStep() const { return _currentStep; }
     std::string currentTasksForStat() const;
-    StatsContext::Event eventStats() const;
+    StatsContext::SpecialEvent eventStats() const;
 
 private:
     Ref<LiveOpVO> _currentOp;

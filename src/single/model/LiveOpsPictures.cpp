@@ -29,7 +29,7 @@ AssetsMap::Paths worldMapFiles(const LiveOpVO& event)
 
 std::string boardBackgroundName(const LiveOpVO& event)
 {
-    return event.artName() + AssetsMap::LIVE_OP_BOARD_SUFFIX;
+    return event.artName() + AssetsMap::LIVE_OP_BOARD_NAME_SUFFIX;
 }
 
 bool areOnDevice(const AssetsMap::Paths& paths)
@@ -86,25 +86,25 @@ void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
         if (event->isCounter())
             continue;
         _worldMapFiles.push_back(worldMapFiles(*event));
-        for (const AssetsMap::Paths& some : {_worldMapFiles.back(), eventMapFiles(*event),
-                                             AssetsMap::getGameBackground(boardBackgroundName(*event))})
+        for (const AssetsMap::Paths& some :
+             {_worldMapFiles.back(), eventMapFiles(*event), AssetsMap::getGameBackground(boardBackgroundName(*event))})
             _allFiles.insert(_allFiles.end(), some.begin(), some.end());
     }
     loadDownloadedPictures();
-    download();
+    downloadMissingFiles();
 }
 
 /// Downloads all files that are missing. Earlier revisions stay on the device until all files of the new one are there.
-void LiveOpsPictures::download()
+void LiveOpsPictures::downloadMissingFiles()
 {
     _retryTimer.stop();
     _downloadOwner = std::make_unique<Owner>(); // cancels an earlier download
-    AssetsManager::current().download(*_downloadOwner, _allFiles, [this](bool areAllHere) {
+    AssetsManager::current().downloadToCache(*_downloadOwner, _allFiles, [this](bool areAllHere) {
         loadDownloadedPictures();
         if (areAllHere)
             AssetsManager::current().removeOldDownloads();
         else
-            _retryTimer = timer(DOWNLOAD_RETRY_DELAY, &LiveOpsPictures::download);
+            _retryTimer = timer(DOWNLOAD_RETRY_DELAY, &LiveOpsPictures::downloadMissingFiles);
     });
 }
 
@@ -123,5 +123,5 @@ void LiveOpsPictures::loadDownloadedPictures()
 void LiveOpsPictures::onNetworkChanged()
 {
     if (_retryTimer.isRunning() && Context::isOnline())
-        download();
+        downloadMissingFiles();
 }

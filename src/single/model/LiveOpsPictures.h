@@ -37,7 +37,7 @@ private:
     std::unique_ptr<Owner> _downloadOwner;
     Timer _retryTimer;
 
-    void download();
+    void downloadMissingFiles();
     void loadDownloadedPictures();
     void onNetworkChanged();
 };

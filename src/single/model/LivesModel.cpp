@@ -27,7 +27,7 @@
 #include <algorithm>
 #include <map>
 
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::POSSESSIONS, [](const Value& answer) { LivesModel::current().loadLivesFromServer(answer["lives"]); },
     [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
@@ -37,19 +37,19 @@ constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR;
 constexpr double SERVER_ANSWER_TIMEOUT = 8; // seconds; long enough to repeat a call whose answer was lost
 
 // Key in the player's store for unlimited time that has not landed yet: `seconds`, which run since `from`.
-constexpr const char* UNLANDED_TIME_KEY = "closedTime";
+constexpr const char* UNLIMITED_LIVES_TO_LAND_KEY = "closedTime";
 
 /// `locale` is the text key of the package, such as "product_3001". Reports contain the key itself if it has no name
 /// here.
 std::string packageReportName(const std::string& locale)
 {
-    static const std::map<std::string_view, const char*> NAMES{
+    static const std::map<std::string_view, const char*> REPORT_NAMES{
         {"product_3000", "lifeRefill"},   {"product_3001", "unlimited_3h"}, {"product_3002", "unlimited_24h"},
         {"product_3003", "unlimited_1w"}, {"product_5002", "unlimited_1h"}, {"product_5003", "unlimited_2h"},
         {"product_5004", "unlimited_3h"}, {"product_5005", "unlimited_6h"}, {"product_5006", "unlimited_1d"},
         {"product_5007", "unlimited_1d"}};
-    const auto name = NAMES.find(locale);
-    return name == NAMES.end() ? locale : name->second;
+    const auto name = REPORT_NAMES.find(locale);
+    return name == REPORT_NAMES.end() ? locale : name->second;
 }
 
 /// The time to which the lives in the record belong. Earlier versions stored the device's time as "timeStamp". The
@@ -71,10 +71,10 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND_PASSED, &LivesModel::tick);
-    listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleNotificationLater);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleFullLivesNotificationLater);
     listen(dispatcher, UserEvent::XP_LEVEL_REACHED, &LivesModel::refillLives);
     // without a delay, because timers don't run in the background
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleNotification);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleFullLivesNotification);
 }
 
 void LivesModel::loadLivesFromServer(const Value& record)
@@ -96,7 +96,7 @@ void LivesModel::loadLives(const Value& record)
     _lives.set(count);
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    scheduleNotificationLater();
+    scheduleFullLivesNotificationLater();
 }
 
 /// If lives change here before the answer arrives, it is outdated, and the server is asked again.
@@ -168,11 +168,11 @@ void LivesModel::changeLives(double lives, int unlimitedSeconds)
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
     _dispatcher.send(LifeEvent::LIVES_TICK);
     store();
-    scheduleNotificationLater();
+    scheduleFullLivesNotificationLater();
 }
 
-void LivesModel::openLevelPanel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo,
-                                const std::function<bool()>& isThere)
+void LivesModel::openLevelStartPanel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo,
+                                     const std::function<bool()>& isThere)
 {
     const auto open = [this, startPanel, levelNo] { _dispatcher.send(startPanel, {.initObj = {levelNo}}); };
     if (fullLives() > 0)
@@ -205,7 +205,7 @@ void LivesModel::refillLives()
         return;
     changeLives(count.slots - count.lives);
     for (int i = 0; i < count.slots; ++i)
-        CallsMap::current().refillLife();
+        CallsMap::current().refillLifeSlot();
 }
 
 void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
@@ -216,11 +216,12 @@ void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
 void LivesModel::earnLives(int lives, int unlimitedSeconds)
 {
     if (unlimitedSeconds > 0) {
-        const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
+        const Value user = StorageManager::current().getUserData(), closed = user[UNLIMITED_LIVES_TO_LAND_KEY];
         const LifeCounter now = _lives.currentCount();
-        user.set(UNLANDED_TIME_KEY, Value::record({{"from", closed.isRecord() ? closed["from"].integer()
-                                                                              : now.time + now.unlimitedSeconds},
-                                                   {"seconds", closed["seconds"].integer() + unlimitedSeconds}}));
+        user.set(
+            UNLIMITED_LIVES_TO_LAND_KEY,
+            Value::record({{"from", closed.isRecord() ? closed["from"].integer() : now.time + now.unlimitedSeconds},
+                           {"seconds", closed["seconds"].integer() + unlimitedSeconds}}));
     }
     _livesToLand += lives;
     changeLives(lives, unlimitedSeconds);
@@ -252,14 +253,14 @@ void LivesModel::landAllLives()
 
 bool LivesModel::hasLivesToLand() const
 {
-    return _livesToLand > 0 || StorageManager::current().getUserData().has(UNLANDED_TIME_KEY);
+    return _livesToLand > 0 || StorageManager::current().getUserData().has(UNLIMITED_LIVES_TO_LAND_KEY);
 }
 
 /// The seconds of unlimited lives that were earned and have not landed yet. They already run, so that the player has
 /// them even if they never land.
-int64_t LivesModel::unlandedUnlimitedSeconds()
+int64_t LivesModel::unlimitedSecondsToLand()
 {
-    const Value closed = StorageManager::current().getUserData()[UNLANDED_TIME_KEY];
+    const Value closed = StorageManager::current().getUserData()[UNLIMITED_LIVES_TO_LAND_KEY];
     const int64_t all = closed["seconds"].integer();
     return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].integer(), 0, all);
 }
@@ -268,11 +269,11 @@ int64_t LivesModel::unlandedUnlimitedSeconds()
 /// picture has landed. So the seconds in between are added to them.
 void LivesModel::startEarnedUnlimitedLives()
 {
-    const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
+    const Value user = StorageManager::current().getUserData(), closed = user[UNLIMITED_LIVES_TO_LAND_KEY];
     if (!closed.isRecord())
         return;
-    const auto passed = static_cast<int>(closed["seconds"].integer() - unlandedUnlimitedSeconds());
-    user.remove(UNLANDED_TIME_KEY);
+    const auto passed = static_cast<int>(closed["seconds"].integer() - unlimitedSecondsToLand());
+    user.remove(UNLIMITED_LIVES_TO_LAND_KEY);
     if (passed > 0)
         CallsMap::current().universalAward(Value::record({{"lives", passed}}));
     changeLives(0, passed);
@@ -288,7 +289,7 @@ LifeCounter LivesModel::shownLives() const
 {
     LifeCounter count = _lives.currentCount();
     count.lives = std::max(0.0, count.lives - _livesToLand);
-    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - unlandedUnlimitedSeconds());
+    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - unlimitedSecondsToLand());
     return count;
 }
 
@@ -340,7 +341,7 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
         [this, onFail = std::move(onFail)] {
             // The server may have sold the lives although its answer was lost, or know another price or balance.
             getLives();
-            _dispatcher.send(UserEvent::RECORD_OUTDATED);
+            _dispatcher.send(UserEvent::PLAYER_RECORD_OUTDATED);
             if (onFail)
                 onFail();
         });
@@ -368,15 +369,15 @@ void LivesModel::completeOrder(const std::string& productId, const std::string& 
     user.applyServerCharge(price);
 }
 
-void LivesModel::scheduleNotificationLater()
+void LivesModel::scheduleFullLivesNotificationLater()
 {
     _notificationTimer.stop();
-    _notificationTimer = timer(3000ms, &LivesModel::scheduleNotification);
+    _notificationTimer = timer(3000ms, &LivesModel::scheduleFullLivesNotification);
 }
 
 /// Schedules a notification of the device for the time when all lives are back. Until game data is loaded, the one that
 /// was scheduled before stays.
-void LivesModel::scheduleNotification()
+void LivesModel::scheduleFullLivesNotification()
 {
     constexpr int FULL_LIVES_NOTIFICATION_ID = 111;
     _notificationTimer.stop();

@@ -51,7 +51,7 @@ public:
 
     /// Opens the start panel of a level. A player without a life is told so, and gets the panel as soon as there is
     /// one, unless `isThere` returns false by then, because the level is no longer offered.
-    void openLevelPanel(
+    void openLevelStartPanel(
         const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0,
         const std::function<bool()>& isThere = [] { return true; });
     /// Called when an attempt begins. `difficulty` is the number of the level's task.
@@ -107,7 +107,7 @@ private:
     void tick();
     void changeLives(double lives, int unlimitedSeconds = 0);
     void notifyLivesLanded();
-    static int64_t unlandedUnlimitedSeconds();
+    static int64_t unlimitedSecondsToLand();
     void store();
 
     void onLivesAnswer(const Value& record, int changes);
@@ -116,6 +116,6 @@ private:
     void completeOrder(const std::string& productId, const std::string& order);
     void onHelper(const struct HelperEvent& event);
 
-    void scheduleNotificationLater();
-    void scheduleNotification();
+    void scheduleFullLivesNotificationLater();
+    void scheduleFullLivesNotification();
 };

@@ -17,14 +17,14 @@
 
 #include <algorithm>
 
-static const DataReaders::PlayerReader player{DataReaders::MERCHANT,
-                                              [](const Value&) { MapMerchantModel::current().loadData(); },
-                                              [](const Value&) { MapMerchantModel::current().loadStoredEvent(); }};
+static const DataReaders::PlayerReader playerReader{
+    DataReaders::MERCHANT, [](const Value&) { MapMerchantModel::current().loadData(); },
+    [](const Value&) { MapMerchantModel::current().loadStoredEvent(); }};
 
 namespace {
 
 /// Key in the player's store for the id of the last merchant's event that has begun.
-constexpr const char* LAST_EVENT_KEY = "merchantEvent";
+constexpr const char* LAST_STARTED_EVENT_KEY = "merchantEvent";
 /// Key in the player's store for the level whose parcel was won and not opened yet.
 constexpr const char* UNOPENED_PARCEL_KEY = "unopenedParcel";
 
@@ -57,7 +57,7 @@ void MapMerchantModel::loadStoredEvent()
         const auto start = Value(item->info.substr(0, item->info.find(','))).integer();
         if (const int64_t served = std::min<int64_t>(highestWonLevel() - start, event->levelCount());
             served > event->maxCompletedLevel())
-            event->recordVictory(static_cast<int>(served));
+            event->recordLevelVictory(static_cast<int>(served));
     }
     loadData();
 }
@@ -75,7 +75,7 @@ LiveOpVO* MapMerchantModel::chooseEvent() const
 
 bool MapMerchantModel::hasBegun(const LiveOpVO& event)
 {
-    return StorageManager::current().getUserData()[LAST_EVENT_KEY].integer() == event.event_id;
+    return StorageManager::current().getUserData()[LAST_STARTED_EVENT_KEY].integer() == event.event_id;
 }
 
 void MapMerchantModel::startMerchant()
@@ -93,7 +93,7 @@ void MapMerchantModel::beginEvent(LiveOpVO& event)
     }
     if (ItemsModel& items = ItemsModel::current(); items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
         items.removeItem(ItemsModel::MERCHANT_LEVEL); // an earlier version has stored this item
-    StorageManager::current().getUserData().set(LAST_EVENT_KEY, event.event_id);
+    StorageManager::current().getUserData().set(LAST_STARTED_EVENT_KEY, event.event_id);
     StorageManager::current().flushData();
     event.showIntro = true;
     StatsController::current().merchantSpecialEventsStat("start", {});
@@ -331,7 +331,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
     if (level.isNone() || (event->hasTimedOut() && !hasParcel(level)))
         return;
     const auto step = static_cast<int>(level["id"].integer());
-    event->recordVictory(step);
+    event->recordLevelVictory(step);
     if (hasParcel(level) && isLevelHasReward(levelNo) == totalRewards())
         event->completed = true; // after the last parcel the event can't fail any more
     LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
@@ -405,7 +405,7 @@ void MapMerchantModel::sentFailStats() const
         StatsController::current().merchantSpecialEventsStat("end", false);
 }
 
-StatsContext::Event MapMerchantModel::eventStats() const
+StatsContext::SpecialEvent MapMerchantModel::eventStats() const
 {
     const LiveOpVO* event = activeEvent();
     if (!event)
@@ -416,7 +416,7 @@ StatsContext::Event MapMerchantModel::eventStats() const
             .step = step,
             .includesCurrentLevel = event->optin && !event->ack && _playedLevel > 0,
             .secondsLeft = event->timeToOut(),
-            .endTime = event->playerEndTime(),
+            .endTime = event->endTimeForPlayer(),
             .levels = totalLevels(),
             .levelsLeft = totalLevels() - step,
             .setNo = event->tier,

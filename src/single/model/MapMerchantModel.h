@@ -92,7 +92,7 @@ public:
     /// Reports that the merchant's event has ended before the player has won all of its levels.
     void sentFailStats() const;
 
-    StatsContext::Event eventStats() const;
+    StatsContext::SpecialEvent eventStats() const;
 
 private:
     EventSender& _dispatcher;

@@ -8,7 +8,7 @@
 
 namespace {
 
-CoveredAreas findCovered(const TutorialVO& step, const Rect& message, const KeptAreas& kept)
+CoveredAreas measureCoveredAreas(const TutorialVO& step, const Rect& message, const AreasToKeepVisible& kept)
 {
     // The message may cover a highlight only if the highlight is at least this many times as large as the message.
     constexpr double COVERABLE_HIGHLIGHT_TO_MESSAGE_RATIO = 4;
@@ -29,7 +29,7 @@ CoveredAreas findCovered(const TutorialVO& step, const Rect& message, const Kept
 
 } // namespace
 
-MessagePlace MessagePlace::find(const TutorialVO& step, Point size, Point wanted, const KeptAreas& kept)
+MessagePlace MessagePlace::find(const TutorialVO& step, Point size, Point wanted, const AreasToKeepVisible& kept)
 {
     constexpr double POSITION_SEARCH_STEP = 10;
     constexpr double DISTANCE_WEIGHT = 10; // area that the message may cover in order to be one unit nearer
@@ -37,9 +37,11 @@ MessagePlace MessagePlace::find(const TutorialVO& step, Point size, Point wanted
     const Point far{std::max(near.x, AlignUtil::STAGE_WIDTH - size.x - STAGE_MARGIN),
                     std::max(near.y, AlignUtil::STAGE_HEIGHT - size.y - STAGE_MARGIN)};
     wanted = {std::clamp(wanted.x, near.x, far.x), std::clamp(wanted.y, near.y, far.y)};
-    const auto coveredAt = [&](Point place) { return findCovered(step, {place.x, place.y, size.x, size.y}, kept); };
+    const auto coveredAt = [&](Point place) {
+        return measureCoveredAreas(step, {place.x, place.y, size.x, size.y}, kept);
+    };
     MessagePlace best{wanted, coveredAt(wanted)};
-    CoveredAreas least = best.covered; // including the weighted distance from the wanted position
+    CoveredAreas least = best.coveredAreas; // including the weighted distance from the wanted position
     for (double x = near.x; x <= far.x; x += POSITION_SEARCH_STEP)
         for (double y = near.y; y <= far.y; y += POSITION_SEARCH_STEP) {
             const double distance = DISTANCE_WEIGHT * (Point{x, y} - wanted).length();

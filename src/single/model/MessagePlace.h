@@ -7,7 +7,7 @@
 struct TutorialVO;
 
 /// What a tutorial's message should not cover besides the highlights and the arrows.
-struct KeptAreas {
+struct AreasToKeepVisible {
     std::vector<Rect> importantAreas, otherAreas; // covering an important area is much worse than covering another one
 };
 
@@ -23,8 +23,8 @@ struct MessagePlace {
     static constexpr double STAGE_MARGIN = 10; // smallest distance from the edges of the display stage
 
     Point position;
-    CoveredAreas covered;
+    CoveredAreas coveredAreas;
 
     /// Finds the position where a message of this size covers least. Of several, returns the nearest to `wanted`.
-    static MessagePlace find(const TutorialVO& step, Point size, Point wanted, const KeptAreas& kept);
+    static MessagePlace find(const TutorialVO& step, Point size, Point wanted, const AreasToKeepVisible& kept);
 };

@@ -6,16 +6,16 @@
 
 namespace {
 
-constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
-/// `IS_UNCONFIRMED` is set until the store answers.
-constexpr const char *TRANSACTION = "transaction", *IS_UNCONFIRMED = "isUnheard";
+constexpr const char *ORDERS_KEY = "orders", *PRODUCT_KEY = "product", *BUYER_KEY = "buyer";
+/// `IS_UNCONFIRMED_KEY` is set until the store answers.
+constexpr const char *TRANSACTION_KEY = "transaction", *IS_UNCONFIRMED_KEY = "isUnheard";
 
 Value storedOrders()
 {
     const Value& data = StorageManager::current().data();
-    if (!data[ORDERS].isList())
-        data.set(ORDERS, Value::list());
-    return data[ORDERS];
+    if (!data[ORDERS_KEY].isList())
+        data.set(ORDERS_KEY, Value::list());
+    return data[ORDERS_KEY];
 }
 
 /// Finds an order of the player `by`, or of any player if that is empty.
@@ -25,11 +25,11 @@ std::optional<size_t> find(const Value& all, const std::string& platformId, cons
     std::optional<size_t> found;
     for (size_t i = 0; i < all.size(); ++i) {
         const Value order = all[i];
-        if (order[PRODUCT] != platformId || (!by.empty() && order[BUYER] != by))
+        if (order[PRODUCT_KEY] != platformId || (!by.empty() && order[BUYER_KEY] != by))
             continue;
-        if (order[TRANSACTION] && order[TRANSACTION] == transactionId)
+        if (order[TRANSACTION_KEY] && order[TRANSACTION_KEY] == transactionId)
             return i;
-        if (!order[TRANSACTION] && (order[IS_UNCONFIRMED] || !found))
+        if (!order[TRANSACTION_KEY] && (order[IS_UNCONFIRMED_KEY] || !found))
             found = i;
     }
     return found;
@@ -42,7 +42,7 @@ std::string remove(const std::string& platformId, const std::string& transaction
     const auto place = find(all, platformId, transactionId, by);
     if (!place)
         return "";
-    const std::string buyer = all[*place][BUYER].text();
+    const std::string buyer = all[*place][BUYER_KEY].text();
     all.remove(*place);
     StorageManager::current().flushData();
     return buyer;
@@ -53,7 +53,8 @@ std::string remove(const std::string& platformId, const std::string& transaction
 void PlacedOrders::add(const std::string& platformId)
 {
     StorageManager& storage = StorageManager::current();
-    storedOrders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNCONFIRMED, true}}));
+    storedOrders().add(
+        Value::record({{PRODUCT_KEY, platformId}, {BUYER_KEY, storage.activeUser()}, {IS_UNCONFIRMED_KEY, true}}));
     storage.flushData();
 }
 
@@ -63,8 +64,8 @@ void PlacedOrders::deferOrder(const std::string& platformId, const std::string& 
     const auto place = find(all, platformId, transactionId);
     if (!place)
         return;
-    all[*place].remove(IS_UNCONFIRMED);
-    all[*place].set(TRANSACTION, transactionId);
+    all[*place].remove(IS_UNCONFIRMED_KEY);
+    all[*place].set(TRANSACTION_KEY, transactionId);
     StorageManager::current().flushData();
 }
 
@@ -83,7 +84,7 @@ void PlacedOrders::removeUnconfirmedOrders()
 {
     const Value all = storedOrders();
     for (size_t i = all.size(); i-- > 0;)
-        if (all[i][IS_UNCONFIRMED])
+        if (all[i][IS_UNCONFIRMED_KEY])
             all.remove(i);
     StorageManager::current().flushData();
 }
@@ -92,7 +93,7 @@ void PlacedOrders::reassignOrders(const std::string& from, const std::string& to
 {
     const Value all = storedOrders();
     for (const Value& order : all.items())
-        if (order[BUYER] == from)
-            order.set(BUYER, to);
+        if (order[BUYER_KEY] == from)
+            order.set(BUYER_KEY, to);
     StorageManager::current().flushData();
 }

@@ -38,7 +38,7 @@
 
 namespace {
 
-const DataReaders::TuningReader tuning{[](const Value& data) {
+const DataReaders::TuningReader tuningReader{[](const Value& data) {
     const auto whole = [&data](const char* key) { return static_cast<int>(data[key].integer()); };
     ProductsModel::NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD");
     ProductsModel::NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD");
@@ -49,7 +49,7 @@ const DataReaders::TuningReader tuning{[](const Value& data) {
 
 /// The answer's catalogue is stored on the device: if a later start does not reach the server, the store can still
 /// open.
-const DataReaders::PlayerReader player{
+const DataReaders::PlayerReader playerReader{
     DataReaders::PRODUCTS,
     [](const Value& answer) {
         ProductsModel::current().loadCatalogue(answer);
@@ -60,8 +60,8 @@ const DataReaders::PlayerReader player{
     [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
 
 // Error codes that the player sees when a purchase has failed and can tell our support.
-constexpr int IOS_FAILURE_CODE = 7001, ANDROID_FAILURE_CODE = 7002, NOT_CONSUMED_CODE = 8001, REFUSED_BASE_CODE = 9000,
-              NO_ANSWER_CODE = 9001;
+constexpr int IOS_PURCHASE_FAILURE_CODE = 7001, ANDROID_PURCHASE_FAILURE_CODE = 7002, PRODUCT_NOT_CONSUMED_CODE = 8001,
+              VERIFICATION_REFUSED_BASE_CODE = 9000, VERIFICATION_TIMEOUT_CODE = 9001;
 constexpr int64_t VERIFIED_STATUS = 800; // the status in the game server's answer
 
 // how long the player waits for the verification of a purchase before an alert says that it takes longer
@@ -95,7 +95,7 @@ void ProductsModel::loadCatalogue(const Value& source)
     readProducts(source["products"]);
     readLivesPackages(source["buyLivesPackages"]);
     loadCreditedOrders(source["orders"]);
-    applyDevicePrices();
+    applyDeviceStorePrices();
     prepareStore();
     if (_productsLoaded)
         verifyAllPurchases(); // another player may have signed in, with other purchases
@@ -136,7 +136,7 @@ void ProductsModel::prepareStore()
 bool ProductsModel::isAnyPriceMissing() const
 {
     return std::ranges::any_of(_products, [this](const ProductVO& product) {
-        return !product.platformId.empty() && !_devicePrices.contains(product.platformId);
+        return !product.platformId.empty() && !_deviceStorePrices.contains(product.platformId);
     });
 }
 
@@ -161,7 +161,7 @@ void ProductsModel::startPaymentsProvider()
     if (!Context::isOnline() || std::exchange(_isStarted, true) || !store.isSupported())
         return;
     listen(store, Billing::Event::SET_UP, &ProductsModel::onBillingReady);
-    listen(store, Billing::Event::OWNED_PRODUCTS, &ProductsModel::onOwnedProducts);
+    listen(store, Billing::Event::OWNED_PRODUCTS, &ProductsModel::onOwnedProductsReceived);
     listen(store, Billing::Event::OWNED_PRODUCTS_FAILED, &ProductsModel::prepareStore);
     listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProductsReceived);
     listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
@@ -182,7 +182,7 @@ void ProductsModel::onBillingReady()
 }
 
 /// Handles all purchases that the store lists. The game may not know some of them, because it was closed too soon.
-void ProductsModel::onOwnedProducts(const Billing::Event& event)
+void ProductsModel::onOwnedProductsReceived(const Billing::Event& event)
 {
     _unconsumedProducts.clear(); // another device may have consumed some
     for (const Billing::Purchase& purchase : event.purchases) {
@@ -218,17 +218,17 @@ void ProductsModel::loadMobileProducts()
 void ProductsModel::onProductsReceived(const Billing::Event& event)
 {
     if (!_productsLoaded || isAnyPriceMissing())
-        storeDevicePrices(event.products);
+        updateDeviceStorePrices(event.products);
     if (const std::string product = std::exchange(_productToBuyWhenConsumed, {}); !product.empty())
         startPurchase(product);
 }
 
 /// Stores the prices of the device's store. Android may not have any yet; then the store is asked again.
-void ProductsModel::storeDevicePrices(const std::vector<Billing::Product>& offers)
+void ProductsModel::updateDeviceStorePrices(const std::vector<Billing::Product>& offers)
 {
     for (const Billing::Product& offer : offers)
-        _devicePrices[offer.id] = offer.price;
-    applyDevicePrices();
+        _deviceStorePrices[offer.id] = offer.price;
+    applyDeviceStorePrices();
     _productsPending = false;
     if (isAndroid() && std::ranges::none_of(_products, &ProductVO::active))
         return;
@@ -240,12 +240,12 @@ void ProductsModel::storeDevicePrices(const std::vector<Billing::Product>& offer
         verifyAllPurchases();
 }
 
-void ProductsModel::applyDevicePrices()
+void ProductsModel::applyDeviceStorePrices()
 {
     for (ProductVO& product : _products) {
-        const auto price = _devicePrices.find(product.platformId);
-        product.active =
-            price != _devicePrices.end() && !product.platformId.empty() && !_soldOneTimeOffers.contains(product.id);
+        const auto price = _deviceStorePrices.find(product.platformId);
+        product.active = price != _deviceStorePrices.end() && !product.platformId.empty() &&
+                         !_soldOneTimeOffers.contains(product.id);
         if (product.active && !price->second.empty())
             product.setPrice(price->second);
     }
@@ -306,8 +306,8 @@ void ProductsModel::onProductConsumed(const Billing::Event& event)
 void ProductsModel::onConsumeFailed(const Billing::Event& event)
 {
     PlacedOrders::removeOrderAndGetBuyer(std::exchange(_productToBuyWhenConsumed, {}));
-    report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED_CODE}, {"errorData", event.errorText}}));
-    showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED_CODE));
+    report("IAB Consume Error", Value::record({{"code", PRODUCT_NOT_CONSUMED_CODE}, {"errorData", event.errorText}}));
+    showError("alert_serverError_purchase", std::to_string(PRODUCT_NOT_CONSUMED_CODE));
     notifyPaymentFailure();
     Billing::current().requestOwnedProducts(); // the product may have been consumed although the answer was lost
 }
@@ -330,7 +330,7 @@ void ProductsModel::onPurchasesUpdated(const Billing::Event& event)
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED || purchase.state == State::NOT_ALLOWED)
             showError("alert_serverError_purchase",
-                      std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
+                      std::to_string(isAndroid() ? ANDROID_PURCHASE_FAILURE_CODE : IOS_PURCHASE_FAILURE_CODE));
         if (purchase.productId == _productBeingBought)
             notifyPaymentFailure();
     }
@@ -349,10 +349,11 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
         notifyPaymentFailure();
     }
     if (isAndroid())
-        report("IAB Purchase Failed", Value::record({{"code", ANDROID_FAILURE_CODE}, {"errorData", event.errorText}}));
+        report("IAB Purchase Failed",
+               Value::record({{"code", ANDROID_PURCHASE_FAILURE_CODE}, {"errorData", event.errorText}}));
     else
         report("StoreKit Purchase Failed",
-               Value::record({{"code", IOS_FAILURE_CODE},
+               Value::record({{"code", IOS_PURCHASE_FAILURE_CODE},
                               {"errorData", event.errorText + " _timestamp = " +
                                                 std::to_string(Clock::current().unixTime() / 1000)}}));
 }
@@ -372,7 +373,8 @@ void ProductsModel::handlePaidPurchase(const Billing::Purchase& purchase)
         return;
     finishPurchase(purchase);
     notifyPaymentFailure();
-    showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE_CODE : IOS_FAILURE_CODE));
+    showError("alert_serverError_purchase",
+              std::to_string(isAndroid() ? ANDROID_PURCHASE_FAILURE_CODE : IOS_PURCHASE_FAILURE_CODE));
 }
 
 /// Tells the store that a purchase was handled. Android sells the product again only after it was consumed.
@@ -407,7 +409,7 @@ void ProductsModel::showDelay()
     const auto hasCome = [] { return UncheckedPurchases::all().empty(); };
     if (hasCome()) // the purchase has come with the player record
         return;
-    report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER_CODE}}));
+    report("Payment Verification Error - Network failure", Value::record({{"code", VERIFICATION_TIMEOUT_CODE}}));
     showAlert({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .closeCondition = hasCome});
     _slowVerificationAlert = PopUpManager::current().getTopPanel<Panel>();
 }
@@ -474,7 +476,7 @@ void ProductsModel::onPurchaseVerified(const PurchaseVO& purchase, const Value& 
     if (isDue && product)
         giveProductContents(*product);
     else if (isDue)
-        _dispatcher.send(UserEvent::RECORD_OUTDATED); // only the server knows what the purchase contains
+        _dispatcher.send(UserEvent::PLAYER_RECORD_OUTDATED); // only the server knows what the purchase contains
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
     const int coins = isDue && product ? product->award.coins : 0;
     if (popUps.getTopPanel<Panel>() == open)
@@ -487,7 +489,7 @@ void ProductsModel::onPurchaseVerified(const PurchaseVO& purchase, const Value& 
 
 void ProductsModel::onPurchaseRejected(const std::string& productId, int64_t status)
 {
-    const int64_t code = REFUSED_BASE_CODE + status;
+    const int64_t code = VERIFICATION_REFUSED_BASE_CODE + status;
     report("Payment Verification Error", Value::record({{"status", status}, {"code", code}}));
     notifyPaymentFailure(productId, std::to_string(status));
     showError("alert_serverError_purchase", std::to_string(code));
@@ -497,14 +499,14 @@ void ProductsModel::onPurchaseRejected(const std::string& productId, int64_t sta
 void ProductsModel::giveProductContents(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
-    GameSettings::setBuyer(true);
+    GameSettings::storeIsBuyer(true);
     Awards::giveReward(RewardVO::read(toValue(award)), Awards::AT_ONCE);
     if (award.hasLives())
         LivesModel::current().getLives(); // may also contain slots or a refill, which only the server gives
     reportPurchasedContents(award);
     if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
         _soldOneTimeOffers.insert(product.id);
-        applyDevicePrices();
+        applyDeviceStorePrices();
     }
 }
 

@@ -60,8 +60,8 @@ private:
     bool _productsLoaded = false;
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
-    bool _isDealUnseen = false;                       // a purchase has led to a deal whose panel was not opened yet
-    std::map<std::string, std::string> _devicePrices; // of all products in the device's store, by platform id
+    bool _isDealUnseen = false; // a purchase has led to a deal whose panel was not opened yet
+    std::map<std::string, std::string> _deviceStorePrices; // of all products in the device's store, by platform id
     std::set<std::string> _soldOneTimeOffers; // bought products that are only offered again after the next start
 
     std::set<std::string>
@@ -78,7 +78,7 @@ private:
     void onNetworkChanged();
     void onAppActivated();
     void onBillingReady();
-    void onOwnedProducts(const Billing::Event& event);
+    void onOwnedProductsReceived(const Billing::Event& event);
     void onProductsReceived(const Billing::Event& event);
     void onProductsFailed(const Billing::Event& event);
     void onProductConsumed(const Billing::Event& event);
@@ -86,8 +86,8 @@ private:
     void onPurchasesUpdated(const Billing::Event& event);
     void onPurchaseFailed(const Billing::Event& event);
     bool isAnyPriceMissing() const;
-    void applyDevicePrices();
-    void storeDevicePrices(const std::vector<Billing::Product>& offers);
+    void applyDeviceStorePrices();
+    void updateDeviceStorePrices(const std::vector<Billing::Product>& offers);
 
     void startPurchase(const std::string& platformId);
     void removeUnconfirmedOrders() const;

@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::POSSESSIONS, [](const Value& answer) { ProfileModel::current().loadProfile(answer["profile"]); },
     [](const Value& stored) { ProfileModel::current().loadProfile(stored["profile"]); }};
 

@@ -26,11 +26,13 @@ namespace {
 
 constexpr int SECONDS_PER_HOUR = 3600, SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR;
 
-const DataReaders::TablesReader tables{
+const DataReaders::TablesReader tablesReader{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
-const DataReaders::PlayerReader player{
+const DataReaders::PlayerReader playerReader{
     DataReaders::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
-    [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END_KEY].integer()); }};
+    [](const Value& stored) {
+        SubscriptionModel::current().resume(stored[SubscriptionModel::END_TIME_KEY].integer());
+    }};
 
 /// The length of the subscription that the store sells.
 int offeredSubscriptionDays()
@@ -56,8 +58,8 @@ void SubscriptionModel::loadData(const Value& table)
     for (const Value& row : table["awards"].items())
         if (const auto benefit = fromValue<SubscriptionAwardVO>(row); benefit.enabled)
             _benefits[benefit.id] = benefit;
-    _fallingCoinCount = static_cast<int>(table["coinsDrop"].integer());
-    _fallingLifeCount = static_cast<int>(table["livesDrop"].integer());
+    _fallingCoinIconCount = static_cast<int>(table["coinsDrop"].integer());
+    _fallingLifeIconCount = static_cast<int>(table["livesDrop"].integer());
 }
 
 void SubscriptionModel::setActive(const Value& subscription)
@@ -69,7 +71,7 @@ void SubscriptionModel::setActive(const Value& subscription)
     applyBenefits();
     const int64_t wait = subscription["cooldown"].integer();
     StorageManager::current().getUserData().set(
-        NEXT_GIFT_KEY, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].integer()));
+        NEXT_GIFT_TIME_KEY, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].integer()));
     if (wait > 0 || (subscription.has("gifts") && !subscription["gifts"]))
         return; // `showAwarding` stays, since today's gift may not have been shown yet
     showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
@@ -89,7 +91,7 @@ void SubscriptionModel::resume(int64_t end)
 void SubscriptionModel::setEndTime(int64_t end)
 {
     _subscriptionEndTime = end;
-    StorageManager::current().getUserData().set(END_KEY, end);
+    StorageManager::current().getUserData().set(END_TIME_KEY, end);
     StorageManager::current().flushData();
 }
 

@@ -17,7 +17,7 @@ class SubscriptionModel : public Owner, public Current<SubscriptionModel> {
 public:
     // Keys in the player's store for two server times: the end of the subscription, and the next gift. The latter is
     // only needed to restore a player record that the server has lost.
-    static constexpr const char *END_KEY = "subscriptionEnd", *NEXT_GIFT_KEY = "subscriptionGift";
+    static constexpr const char *END_TIME_KEY = "subscriptionEnd", *NEXT_GIFT_TIME_KEY = "subscriptionGift";
 
     explicit SubscriptionModel(EventSender& dispatcher);
 
@@ -49,8 +49,8 @@ public:
 
     bool showAwarding = false; // the animation has still to be shown
     /// How many pictures of coins or lives fall.
-    int coinsDropNo() const { return _fallingCoinCount; }
-    int livesDropNo() const { return _fallingLifeCount; }
+    int coinsDropNo() const { return _fallingCoinIconCount; }
+    int livesDropNo() const { return _fallingLifeIconCount; }
 
 private:
     struct TimeLeft {
@@ -59,7 +59,7 @@ private:
 
     EventSender& _dispatcher;
     std::map<int, SubscriptionAwardVO> _benefits;
-    int _fallingCoinCount = 0, _fallingLifeCount = 0;
+    int _fallingCoinIconCount = 0, _fallingLifeIconCount = 0;
     int64_t _subscriptionEndTime = 0; // in seconds of server time; 0 without a subscription
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;

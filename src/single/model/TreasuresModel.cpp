@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-static const DataReaders::TablesReader tables{
+static const DataReaders::TablesReader tablesReader{
     [](const Value& data) { TreasuresModel::current().loadTreasureData(data["ZONE_TREASURE_DATA"]); }};
 
 namespace {

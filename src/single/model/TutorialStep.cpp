@@ -40,7 +40,7 @@ bool TutorialStep::highlight(TutorialVO& step, std::vector<BubbleVO> places)
     return !places.empty();
 }
 
-Point TutorialStep::messageSize()
+Point TutorialStep::defaultMessageSize()
 {
     const Rect size = LayoutManager::askRectangle("TutorialPanel.support");
     return {size.width, size.height};
@@ -48,7 +48,7 @@ Point TutorialStep::messageSize()
 
 void TutorialStep::placeMessage(TutorialVO& step, Side side, Point point)
 {
-    const Point size = messageSize();
+    const Point size = defaultMessageSize();
     step.panel.x = point.x - size.x / 2;
     step.panel.y = point.y - (side == Side::BELOW ? 0 : side == Side::ON ? size.y / 2 : size.y);
 }

@@ -31,7 +31,7 @@ struct TutorialStep {
     /// or closes.
     Condition isDue;
     /// The player has come far enough for the step. Only needed if the trigger does not ensure that.
-    std::function<bool()> isReached = [] { return true; };
+    std::function<bool()> isPlayerFarEnough = [] { return true; };
     bool isRepeatable = false; // shown on each occasion, also if it was read before
     bool isOptional = false;   // the player need not follow the step, so any tap closes it
     double delay = 0; // seconds until the step is visible, because something still moves; it blocks touches at once
@@ -40,7 +40,7 @@ struct TutorialStep {
     bool leadsToPanel = false;         // a panel opens at the end of the step; the screen stays dark until then
     std::string helper = {};      // the booster that the step explains; the step waits until the booster is unlocked
     std::string givenHelper = {}; // the booster that the player gets with the step
-    std::string sameContentId =
+    std::string sameContentStepId =
         {}; // id of another step that explains the same; it counts as seen together with this one
     // Reported to the funnel (statistics about how far new players get) when the step is shown and closed.
     const char* funnelStepWhenShown = nullptr;
@@ -72,7 +72,7 @@ struct TutorialStep {
         return {.position = {bubble.bounds.center().x, bubble.bounds.y}, .target = bubble.bounds};
     }
     /// The usual size of a message. A flatter one is used where this size does not fit.
-    static Point messageSize();
+    static Point defaultMessageSize();
     enum class Side { BELOW, ON, ABOVE };
     /// Places the message below, on or above the point, centred horizontally.
     static void placeMessage(TutorialVO& step, Side side, Point point);

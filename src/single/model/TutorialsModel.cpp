@@ -23,9 +23,9 @@ namespace {
 
 constexpr double STEP_CHECK_INTERVAL = 0.1; // while a step is shown, seconds between two checks whether it is still due
 
-const DataReaders::TablesReader tables{
+const DataReaders::TablesReader tablesReader{
     [](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
-const DataReaders::PlayerReader player{
+const DataReaders::PlayerReader playerReader{
     DataReaders::POSSESSIONS,
     [](const Value& answer) { TutorialsModel::current().loadCompletedTutorials(answer["tutorials"]); },
     [](const Value& stored) { TutorialsModel::current().loadCompletedTutorials(stored["tutorials"]); }};
@@ -74,10 +74,10 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
         tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
     if (_currentStep)
         setViewed(_currentStep->step.id, true); // a sign-in is possible while the step is shown
-    storeCompleted();
+    storeCompletedTutorials();
 }
 
-void TutorialsModel::storeCompleted() const
+void TutorialsModel::storeCompletedTutorials() const
 {
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set("tutorials", _completedTutorials);
@@ -129,13 +129,13 @@ const TutorialVO* TutorialsModel::unseenHelperTutorial(const std::string& booste
     return lesson == steps.end() ? nullptr : &*lesson;
 }
 
-bool TutorialsModel::willGiveHelper(const std::string& booster)
+bool TutorialsModel::willTutorialGiveHelper(const std::string& booster)
 {
     const TutorialVO* lesson = unseenHelperTutorial(booster);
     return lesson && !lesson->wasShown && TutorialStep::find(lesson->id).givenHelper == booster;
 }
 
-bool TutorialsModel::hasGivenHelper(const std::string& booster)
+bool TutorialsModel::hasTutorialGivenHelper(const std::string& booster)
 {
     return exists() && std::ranges::any_of(current()._tutorials, [&booster](const TutorialVO& step) {
                return step.viewed && TutorialStep::find(step.id).givenHelper == booster;
@@ -192,7 +192,7 @@ const TutorialVO* TutorialsModel::findStep(const TutorialEvent& occasion, bool m
     const auto isMeant = [&occasion](const TutorialVO& step) {
         return occasion.tutorialId.empty() ? !step.isPostponed && step.triggerName() == occasion.trigger &&
                                                  step.triggerValue().equalsLoosely(occasion.triggerValue) &&
-                                                 TutorialStep::find(step.id).isReached()
+                                                 TutorialStep::find(step.id).isPlayerFarEnough()
                                            : step.id == occasion.tutorialId;
     };
     const auto step = std::ranges::find_if(_tutorials, [&](const TutorialVO& each) {
@@ -261,7 +261,7 @@ TutorialVO TutorialsModel::prepareStep(const TutorialVO& step) const
             shown.panel = {};
         }
     }
-    TutorialGeometry::resolvePositions(shown, findOrigin(shown.bubbleOrigin), findOrigin(BOARD));
+    TutorialGeometry::resolvePositions(shown, findOrigin(shown.bubbleOrigin), findOrigin(BOARD_ORIGIN));
     return shown;
 }
 
@@ -333,7 +333,7 @@ void TutorialsModel::endStep(bool isDismissed)
 
 std::vector<std::string> TutorialsModel::stepsWithSameContent(const std::string& id)
 {
-    const std::string& same = TutorialStep::find(id).sameContentId;
+    const std::string& same = TutorialStep::find(id).sameContentStepId;
     return same.empty() ? std::vector{id} : std::vector{id, same};
 }
 
@@ -355,7 +355,7 @@ void TutorialsModel::finish(const CurrentStep& shown)
             CallsMap::current().setTutorialStep(id);
             _completedTutorials.set(id, true);
         }
-        storeCompleted();
+        storeCompletedTutorials();
     }
     if (shown.isRead && own.onRead)
         own.onRead();

@@ -43,9 +43,9 @@ public:
     /// The step that explains a booster, unless the player has seen it. Until then the booster shows no price.
     static const TutorialVO* unseenHelperTutorial(const std::string& booster);
     /// The player will get the booster with its tutorial, which was not shown yet.
-    static bool willGiveHelper(const std::string& booster);
+    static bool willTutorialGiveHelper(const std::string& booster);
     /// The player has got the booster with a tutorial.
-    static bool hasGivenHelper(const std::string& booster);
+    static bool hasTutorialGivenHelper(const std::string& booster);
     /// Shows the tutorial of a booster that the player has tapped. Returns false if the player has seen it already.
     static bool showHelperTutorial(const std::string& booster);
     /// The first step for this trigger that was not seen yet and for which the player has come far enough, or nullptr.
@@ -59,9 +59,9 @@ public:
     /// The step that is shown lets touches at this point reach the game.
     static bool isLocationPermitted(Point place);
 
-    static constexpr const char* BOARD = "board";
+    static constexpr const char* BOARD_ORIGIN = "board";
     /// Registers a view from which steps can measure positions, wherever the view has moved. Steps that count in tiles
-    /// use `BOARD`.
+    /// use `BOARD_ORIGIN`.
     static void registerOrigin(const std::string& name, DisplayObject& view);
 
     // The tutorial for the shuffle or the bomb was shown. The player's first use of the booster is then reported in
@@ -88,7 +88,7 @@ private:
     std::deque<TutorialEvent> _waitingEvents;
 
     TutorialVO* find(const std::string& id);
-    void storeCompleted() const;
+    void storeCompletedTutorials() const;
     /// The id of the step, and of another step that explains the same.
     static std::vector<std::string> stepsWithSameContent(const std::string& id);
     void setViewed(const std::string& id, bool isViewed);

@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr const char* PURCHASES = "purchases";
+constexpr const char* PURCHASES_KEY = "purchases";
 
 Value getOrCreatePurchases(const Value& record)
 {
-    if (!record[PURCHASES].isList())
-        record.set(PURCHASES, Value::list());
-    return record[PURCHASES];
+    if (!record[PURCHASES_KEY].isList())
+        record.set(PURCHASES_KEY, Value::list());
+    return record[PURCHASES_KEY];
 }
 
 std::optional<size_t> findPurchase(const Value& list, const std::string& transactionId)
@@ -51,7 +51,7 @@ Billing::Purchase PurchaseVO::toBillingPurchase() const
 
 std::vector<PurchaseVO> UncheckedPurchases::all()
 {
-    return fromValue<std::vector<PurchaseVO>>(StorageManager::current().getUserData()[PURCHASES]);
+    return fromValue<std::vector<PurchaseVO>>(StorageManager::current().getUserData()[PURCHASES_KEY]);
 }
 
 std::optional<PurchaseVO> UncheckedPurchases::find(const std::string& platformId)
@@ -66,7 +66,7 @@ std::string UncheckedPurchases::addAndGetBuyer(const PurchaseVO& purchase)
     StorageManager& storage = StorageManager::current();
     const Value users = storage.data()["users"];
     for (const auto [user, record] : users.members())
-        if (findPurchase(record[PURCHASES], purchase.transactionId))
+        if (findPurchase(record[PURCHASES_KEY], purchase.transactionId))
             return std::string(user);
     const std::string buyer = PlacedOrders::removeOrderAndGetBuyer(purchase.platformId, purchase.transactionId);
     getOrCreatePurchases(storage.getUserData(buyer)).add(toValue(purchase));

@@ -22,9 +22,9 @@
 #include <cmath>
 #include <ranges>
 
-static const DataReaders::TuningReader tuning{
+static const DataReaders::TuningReader tuningReader{
     [](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
-static const DataReaders::PlayerReader player{
+static const DataReaders::PlayerReader playerReader{
     DataReaders::ACCOUNT, [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
     [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
 
@@ -55,9 +55,9 @@ void UserModel::loadUserData(const Value& source)
     const Value players = StorageManager::current().data()["users"];
     for (const auto [id, record] : players.members()) // all records are written together, so each must be small
         UserVO::packLevels(record["userData"]);
-    UserVO next = preparedLevels(source) ? UserVO(source, std::move(_preparedLevels.levels))
-                                         : UserVO(source.isRecord() ? source : newPlayerRecord());
-    _preparedLevels = {};
+    UserVO next = decodedLevels(source) ? UserVO(source, std::move(_decodedLevels.levels))
+                                        : UserVO(source.isRecord() ? source : newPlayerRecord());
+    _decodedLevels = {};
     const bool isSame = _userRecord && _userRecord->userId == next.userId;
     const UserVO known = isSame ? std::move(*_userRecord) : UserVO(StorageManager::current().getUserData()["userData"]);
     _userRecord = std::move(next);
@@ -70,7 +70,7 @@ void UserModel::loadUserData(const Value& source)
             _userRecord->levels[number].sessionFails = level.sessionFails;
         }
     updateSO();
-    notifyChange();
+    notifyUserDataChange();
 }
 
 void UserModel::updateSO()
@@ -79,7 +79,7 @@ void UserModel::updateSO()
     StorageManager::current().flushData();
 }
 
-void UserModel::notifyChange()
+void UserModel::notifyUserDataChange()
 {
     _dispatcher.send(UserEvent::USER_DATA_CHANGE, {&*_userRecord});
 }
@@ -158,7 +158,7 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
         return false;
     changeMoney(MoneyVO::of(-price, currency));
     _coinsToLand = std::min(_coinsToLand, coins()); // coins that have not landed can be spent, too
-    notifyChange();
+    notifyUserDataChange();
     updateSO();
     const bool isCash = currency == CASH_CURRENCY;
     if (!localOnly && isCash)
@@ -191,7 +191,7 @@ void UserModel::applyServerCharge(int price, std::string_view currency)
     const int left = std::min(price, balance(currency));
     pay(left, currency, true);
     if (left < price)
-        _dispatcher.send(UserEvent::RECORD_OUTDATED);
+        _dispatcher.send(UserEvent::PLAYER_RECORD_OUTDATED);
 }
 
 void UserModel::credit(const MoneyVO& award, bool localOnly)
@@ -210,13 +210,13 @@ void UserModel::earnCoins(int coins, bool localOnly)
 void UserModel::hideCoinsUntilLanded(int coins)
 {
     _coinsToLand = std::min(MathUtil::addLimited(_coinsToLand, coins), this->coins());
-    notifyChange();
+    notifyUserDataChange();
 }
 
 void UserModel::hideCoinsUntilAnnounced(CoinAnnouncement news, int coins)
 {
     _unannouncedCoins[news] = coins;
-    notifyChange();
+    notifyUserDataChange();
 }
 
 /// Cash is not reported, because only the server gives it.
@@ -225,7 +225,7 @@ void UserModel::creditSilently(const MoneyVO& award, bool localOnly)
     if (award.coins == 0 && award.cash == 0)
         return;
     changeMoney(award);
-    notifyChange();
+    notifyUserDataChange();
     updateSO();
     if (!localOnly && award.coins > 0)
         CallsMap::current().addCoins(award.coins);
@@ -237,11 +237,11 @@ void UserModel::landCoins(int coins)
     if (landed == 0)
         return;
     _coinsToLand -= landed;
-    notifyChange();
+    notifyUserDataChange();
     SoundsManager::current().playSound("coinFly");
 }
 
-void UserModel::recordBoardStart(int levelNo)
+void UserModel::recordBoardStartTime(int levelNo)
 {
     _userRecord->levels[levelNo].lastStartTime = ServerClock::current().now();
     updateSO();
@@ -296,7 +296,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     const int prize = getStarsPrize(starsWon, coinsMultiplier);
     changeMoney(MoneyVO::of(prize, STARS_CURRECY));
     addExperience(result.score);
-    notifyChange();
+    notifyUserDataChange();
     updateSO();
     CallsMap::current().saveUserData(result);
     if (const int ofSubscription = prize - baseStarsPrize(starsWon); ofSubscription > 0)

@@ -36,13 +36,13 @@ public:
     /// Reads the record from the server's answer or the device's store. Without a record a new player begins.
     void loadUserData(const Value& source);
     /// Takes the levels of a record, which another thread has read, so that `loadUserData` finds them ready.
-    void setPreparedLevels(const Value& record, UserVO::Levels&& levels)
+    void setDecodedLevels(const Value& record, UserVO::Levels&& levels)
     {
-        _preparedLevels = {record, std::move(levels)};
+        _decodedLevels = {record, std::move(levels)};
     }
-    const UserVO::Levels* preparedLevels(const Value& record) const
+    const UserVO::Levels* decodedLevels(const Value& record) const
     {
-        return record.isRecord() && record == _preparedLevels.record ? &_preparedLevels.levels : nullptr;
+        return record.isRecord() && record == _decodedLevels.record ? &_decodedLevels.levels : nullptr;
     }
     /// Stores the record on the device.
     void updateSO();
@@ -92,7 +92,7 @@ public:
     /// Lets the purse show these coins, which are in the record already, only when they land.
     void hideCoinsUntilLanded(int coins);
     /// Occasions for which the player gets coins and is told later. The coins can't land before that.
-    enum CoinAnnouncement : size_t { WELCOME, PURCHASE };
+    enum CoinAnnouncement : size_t { SIGN_IN_BONUS, PURCHASE };
     void hideCoinsUntilAnnounced(CoinAnnouncement news, int coins);
     /// The player is told now, so the coins can land.
     void releaseAnnouncedCoins(CoinAnnouncement news)
@@ -105,13 +105,13 @@ public:
     void landAllCoins() { landCoins(_coinsToLand); }
     int shownCoins() const
     {
-        return std::max(0, coins() - _coinsToLand - _unannouncedCoins[WELCOME] - _unannouncedCoins[PURCHASE]);
+        return std::max(0, coins() - _coinsToLand - _unannouncedCoins[SIGN_IN_BONUS] - _unannouncedCoins[PURCHASE]);
     }
 
     // ---- progress
 
     /// Records the time at which a board of this level, or of this stage of a house, begins.
-    void recordBoardStart(int levelNo);
+    void recordBoardStartTime(int levelNo);
     /// Records the time of an attempt. For `isEasyModeCandidate`, the time of the last attempt stays.
     void startAttempt(bool isEasyModeCandidate, int levelNo, int stage);
     /// Resets the times of earlier attempts after a victory in the newest level.
@@ -159,7 +159,7 @@ private:
     struct {
         Value record;
         UserVO::Levels levels;
-    } _preparedLevels;
+    } _decodedLevels;
     int _coinsToLand = 0;                   // part of the coins that has not landed yet
     std::array<int, 2> _unannouncedCoins{}; // further coins that can't land yet, by `CoinAnnouncement`
 
@@ -167,5 +167,5 @@ private:
     void changeMoney(const MoneyVO& money);
     void addExperience(int score);
     void updateZoneTimes(const LevelVO& level, bool wasPassed) const;
-    void notifyChange();
+    void notifyUserDataChange();
 };

@@ -48,7 +48,7 @@ bool BubbleVO::contains(Point point) const
 
 /// Some objects, such as houses on the map, can only be touched on a part of their area. A touch beside that part
 /// counts for the first touchable point of a grid over the area.
-DisplayObject* BubbleVO::findTouched(Point point) const
+DisplayObject* BubbleVO::findTouchedObject(Point point) const
 {
     constexpr int TOUCH_GRID_SIZE = 6;
     for (const DisplayObject* each = target.get(); each; each = each->parent())

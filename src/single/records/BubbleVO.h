@@ -33,5 +33,5 @@ struct BubbleVO {
     /// Points on the right and lower edge are outside.
     bool contains(Point point) const;
     /// The part of `target` that gets a touch at this point; nullptr if `target` can't be touched now.
-    DisplayObject* findTouched(Point point) const;
+    DisplayObject* findTouchedObject(Point point) const;
 };

@@ -5,7 +5,7 @@
 
 /// The configuration of the daily bonus, a slot machine: its possible results and the price of a spin.
 struct DailyBonusVO {
-    static constexpr const char* LIFE = "life"; // stands in `Award::helper`, although a life is no booster
+    static constexpr const char* LIFE_REWARD = "life"; // stands in `Award::helper`, although a life is no booster
 
     struct Award {
         int coins = 0;
@@ -16,19 +16,19 @@ struct DailyBonusVO {
             field("helper", &Award::helper);
         }
     };
-    struct Row {
+    struct PayTableRow {
         int id = 0;
         std::vector<std::string> combination = {}; // name of the picture at which each reel stops
         Award award = {};
         static void fields(auto&& field)
         {
-            field("id", &Row::id);
-            field("combination", &Row::combination);
-            field("award", &Row::award);
+            field("id", &PayTableRow::id);
+            field("combination", &PayTableRow::combination);
+            field("award", &PayTableRow::award);
         }
     };
 
-    std::vector<Row> payTable = {};
+    std::vector<PayTableRow> payTable = {};
     int spinCost = 0; // 0: only the free spin is possible
     std::string spinCostCurrency = {};
     static void fields(auto&& field)

@@ -7,22 +7,22 @@
 /// How sets of endless levels ("egl") are generated. `range` tells to which sets the row applies. Levels are numbered
 /// within their set, from 1.
 struct EglInfoVO {
-    struct Difficulty {
+    struct DifficultyChances {
         std::vector<double> levelsRange = {};
         std::vector<double> difficultyChance = {}; // weight of each pool in `LevelPools`
         static void fields(auto&& field)
         {
-            field("levelsRange", &Difficulty::levelsRange);
-            field("difficultyChance", &Difficulty::difficultyChance);
+            field("levelsRange", &DifficultyChances::levelsRange);
+            field("difficultyChance", &DifficultyChances::difficultyChance);
         }
     };
-    struct Task {
+    struct TaskChances {
         std::vector<double> levelsRange = {};
         std::vector<double> taskChance = {}; // weight of each task: golden pair, gems, all tiles
         static void fields(auto&& field)
         {
-            field("levelsRange", &Task::levelsRange);
-            field("taskChance", &Task::taskChance);
+            field("levelsRange", &TaskChances::levelsRange);
+            field("taskChance", &TaskChances::taskChance);
         }
     };
 
@@ -32,8 +32,8 @@ struct EglInfoVO {
     std::vector<Value> rewards = {};    // one for each of `rewardLevels`
     int winCoinReward = 0;              // coins for each victory
     std::vector<int> exactPreset = {};  // numbers of designed levels to use; 0 for a random one
-    std::vector<Difficulty> difficultyProbability = {};
-    std::vector<Task> taskProbability = {};
+    std::vector<DifficultyChances> difficultyProbability = {};
+    std::vector<TaskChances> taskProbability = {};
 
     static void fields(auto&& field)
     {

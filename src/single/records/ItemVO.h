@@ -13,7 +13,7 @@ struct ItemVO {
     int lastAmount = 0; // how many were added last
 
     /// The player has got this item at `place`, which is an entry of `info`, such as the number of a level.
-    bool hasGotIn(const std::string& place) const
+    bool wasCollectedAt(const std::string& place) const
     {
         const std::string wanted = place + ",";
         size_t at = info.find(wanted);

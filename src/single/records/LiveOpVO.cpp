@@ -63,7 +63,7 @@ int64_t LiveOpVO::now()
 
 int64_t LiveOpVO::timeToOut() const
 {
-    return ServerClock::current().secondsUntil(optin ? playerEndTime() : event_end);
+    return ServerClock::current().secondsUntil(optin ? endTimeForPlayer() : event_end);
 }
 
 bool LiveOpVO::hasTimedOut() const
@@ -108,12 +108,12 @@ int LiveOpVO::maxCompletedLevel() const
     int highest = 0;
     for (const auto& [id, played] : progress.members())
         if (const LiveOpLevelVO* won =
-                played[WINS].integer() > 0 ? level(static_cast<int>(Value(id).integer())) : nullptr)
+                played[WINS_INDEX].integer() > 0 ? level(static_cast<int>(Value(id).integer())) : nullptr)
             highest = std::max(highest, won->id);
     return highest;
 }
 
-int LiveOpVO::lastChestLevel() const
+int LiveOpVO::lastReachedChestLevel() const
 {
     int id = maxCompletedLevel();
     while (id > 0 && !isChestLevel(id))
@@ -124,7 +124,7 @@ int LiveOpVO::lastChestLevel() const
 std::vector<const LiveOpLevelVO*> LiveOpVO::getLevelsForStage() const
 {
     std::vector<const LiveOpLevelVO*> stage;
-    for (int id = isTraining() ? lastChestLevel() + 1 : 1; id <= levelCount(); ++id) {
+    for (int id = isTraining() ? lastReachedChestLevel() + 1 : 1; id <= levelCount(); ++id) {
         stage.push_back(level(id));
         if (isTraining() && isChestLevel(id))
             break;
@@ -136,12 +136,12 @@ int LiveOpVO::getCurrentStageNo() const
 {
     int stage = 1;
     if (isTraining())
-        for (int id = lastChestLevel(); id > 0; --id)
+        for (int id = lastReachedChestLevel(); id > 0; --id)
             stage += isChestLevel(id);
     return stage;
 }
 
-void LiveOpVO::resetStage()
+void LiveOpVO::resetCurrentStage()
 {
     if (!isTraining())
         return;

@@ -44,7 +44,7 @@ struct LiveOpLevelVO {
 /// A live event and the player's progress in it, as the server sends it and the device stores it. All times are server
 /// times in seconds. Until the player joins, `event_end` is the last moment to join. Afterwards it is the end of the
 /// event for this player.
-class LiveOpVO : public Counted {
+class LiveOpVO : public RefCounted {
 public:
     static constexpr const char *TYPE_REGULAR = "regular", *TYPE_TRAINING = "training",
                                 *TYPE_COUNTER = "counter"; // the merchant on the world map
@@ -84,7 +84,7 @@ public:
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
     bool isEndPanelSeen() const { return ack && !showEnd; }
     /// The end of the event for a player who has joined.
-    int64_t playerEndTime() const { return event_start + duration; }
+    int64_t endTimeForPlayer() const { return event_start + duration; }
     /// The seconds that are left to join the event or, after that, to play it.
     int64_t timeToOut() const;
     /// The player's time has run out. Returns false until the server has told the time, since the device's clock may be
@@ -121,22 +121,32 @@ public:
     /// The highest level that was won and not reset afterwards; 0 if there is none.
     int maxCompletedLevel() const;
     /// The last level with a chest up to `maxCompletedLevel`; 0 if there is none.
-    int lastChestLevel() const;
+    int lastReachedChestLevel() const;
     std::vector<const LiveOpLevelVO*> getLevelsForStage() const;
     int getCurrentStageNo() const;
     /// Takes the victories of the current stage away, so that the player begins it again. Only "training" events.
-    void resetStage();
+    void resetCurrentStage();
 
     /// The numbers in `progress` for each level, in their order.
-    enum ProgressIndex { LAST_START, FAILS, UNUSED, CLOSE_FAILS, RESET, FIRST_START, WINS, PROGRESS_SIZE };
-    /// Makes `updateLevelProgress` set a number to 0. The server writes it to `RESET` to have the stage begun again.
+    enum ProgressIndex {
+        LAST_START_INDEX,
+        FAILS_INDEX,
+        UNUSED,
+        CLOSE_FAILS_INDEX,
+        RESET_INDEX,
+        FIRST_START_INDEX,
+        WINS_INDEX,
+        PROGRESS_SIZE
+    };
+    /// Makes `updateLevelProgress` set a number to 0. The server writes it to `RESET_INDEX` to have the stage begun
+    /// again.
     static constexpr int RESET_NO = -1;
     /// The progress of a level; created if it is missing.
     Value getOrCreateLevelProgress(int id);
     Value findLevelProgress(int id) const { return progress[std::to_string(id)]; }
     /// Adds `changes` to the level's numbers.
     void updateLevelProgress(int id, const std::array<int, PROGRESS_SIZE>& changes);
-    void recordVictory(int id) { updateLevelProgress(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
+    void recordLevelVictory(int id) { updateLevelProgress(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
 
     static void fields(auto&& field)
     {
@@ -164,7 +174,7 @@ private:
     std::vector<LiveOpLevelVO> _levels;
 
     static int64_t now();
-    bool isRunning() const { return optin && !ack && playerEndTime() > now(); }
+    bool isRunning() const { return optin && !ack && endTimeForPlayer() > now(); }
     bool hasTheme(std::string_view kind) const;
     Value firstLevel() const { return data["levels"][size_t{0}]; }
 };

@@ -35,14 +35,14 @@ void ProductVO::setPrice(const std::string& text)
 
 std::string ProductVO::oldPriceDisplay() const
 {
-    constexpr double ROUND_PRICE_STEP = 1000; // currencies with large amounts have such prices: 15,000 Rp
+    constexpr double PRICE_ROUNDING_STEP = 1000; // currencies with large amounts have such prices: 15,000 Rp
     const double oldPrice = StringUtil::extractAmount(defaultPrice);
     // Comparing the currencies is not enough, since "$" can be one of many dollars.
     const bool isSameCurrency = currency == originalCurrency && oldPrice > price;
     if (oldPrice == 0 || originalPrice == 0 || isSameCurrency)
         return defaultPrice;
     const double old = oldPrice / originalPrice * price;
-    const bool isRound = std::fmod(price, ROUND_PRICE_STEP) == 0;
-    return StringUtil::formatLikePrice(isRound ? std::round(old / ROUND_PRICE_STEP) * ROUND_PRICE_STEP : old,
+    const bool isRound = std::fmod(price, PRICE_ROUNDING_STEP) == 0;
+    return StringUtil::formatLikePrice(isRound ? std::round(old / PRICE_ROUNDING_STEP) * PRICE_ROUNDING_STEP : old,
                                        priceDisplay);
 }

@@ -7,7 +7,7 @@
 /// The state of the current attempt and of all events in which it counts. The game provides it for every report to the
 /// statistics service.
 struct StatsContext {
-    struct Event {
+    struct SpecialEvent {
         std::string type; // "endgame" (endless levels), "merchant" or the category of a live event
         std::string id;   // empty if there is no such event
         int step = 0;
@@ -37,12 +37,12 @@ struct StatsContext {
     double coinsMultiplier = 1; // given by the subscription
     int dailyBonusDay = 0;      // from 0; counts days in a row
 
-    Event endlessLevels = {};
-    Event liveOp = {};
-    Event merchant = {};
+    SpecialEvent endlessLevels = {};
+    SpecialEvent liveOp = {};
+    SpecialEvent merchant = {};
 
     /// The event to which reports about the current level belong; null for none.
-    const Event* event() const
+    const SpecialEvent* event() const
     {
         if (endlessLevels.includesCurrentLevel)
             return &endlessLevels;

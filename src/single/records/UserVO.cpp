@@ -9,7 +9,8 @@ namespace {
 
 using Levels = UserVO::Levels;
 
-constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
+constexpr const char *LEVELS = "levels", *FIRST_START_TIMES_KEY = "levelFirstAttempts",
+                     *LAST_START_TIMES_KEY = "levelLastAttempts";
 constexpr size_t TASKS_PER_LEVEL = std::tuple_size_v<decltype(LevelResultVO::attempts)>;
 
 /// Each victory has at least one star. Earlier versions gave none if the score was low.
@@ -36,7 +37,7 @@ struct ParallelLists {
     static void remove(const Value& record)
     {
         for (const char* name : {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails",
-                                 "fuuuFactor", "difficulty", FIRST_STARTS, LAST_STARTS})
+                                 "fuuuFactor", "difficulty", FIRST_START_TIMES_KEY, LAST_START_TIMES_KEY})
             record.remove(name);
     }
     LevelResultVO read(size_t place) const
@@ -75,8 +76,8 @@ Levels readLevelsFromLists(const Value& record)
     for (size_t i = 0; i < lists.numbers.items().size(); ++i)
         if (const int64_t number = lists.numbers[i].integer(); number > 0 && number < INT32_MAX)
             levels[static_cast<int>(number)] = lists.read(i);
-    readStartTimes(levels, record[FIRST_STARTS], &LevelResultVO::firstStartTime);
-    readStartTimes(levels, record[LAST_STARTS], &LevelResultVO::lastStartTime);
+    readStartTimes(levels, record[FIRST_START_TIMES_KEY], &LevelResultVO::firstStartTime);
+    readStartTimes(levels, record[LAST_START_TIMES_KEY], &LevelResultVO::lastStartTime);
     return levels;
 }
 
@@ -176,7 +177,7 @@ void UserVO::packLevels(const Value& record)
     ParallelLists::remove(record);
 }
 
-bool UserVO::hasScore(const Value& record)
+bool UserVO::hasFirstLevelScore(const Value& record)
 {
     if (!record.has(LEVELS))
         return static_cast<bool>(record["highScores"][size_t{0}]);

@@ -71,7 +71,7 @@ public:
     /// it can run on a worker thread.
     static void packLevels(const Value& record);
     /// Returns true if the first level in the record has a score.
-    static bool hasScore(const Value& record);
+    static bool hasFirstLevelScore(const Value& record);
 
     /// Returns nullptr if the level was never tried.
     const LevelResultVO* level(int number) const;

@@ -39,7 +39,7 @@ void CallsMap::queueCallWithBody(const char* endpoint, const Value& body)
     ServiceCaller::current().postAPI(endpoint, body);
 }
 
-void CallsMap::queueVersionedCall(const char* endpoint, Params params, bool postpone)
+void CallsMap::queueCallWithVersion(const char* endpoint, Params params, bool postpone)
 {
     const Value body = createBody(params);
     body.set("ver", GameSettings::VERSION);
@@ -53,7 +53,7 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
 {
     ServiceCaller& caller = ServiceCaller::current();
     if (!onError)
-        return caller.askUntilAnswered(owner, endpointAlias(endpoint), body, std::move(onAnswer));
+        return caller.callAPIUntilAnswered(owner, endpointAlias(endpoint), body, std::move(onAnswer));
     const auto send = [&caller, &owner, endpoint, body, onAnswer, onError, player = Context::userId()] {
         if (player == Context::userId())
             caller.callAPI(owner, endpointAlias(endpoint), body, onAnswer, onError);
@@ -70,8 +70,8 @@ void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     const std::string user = Context::userId(), token = Context::token();
     const auto ask = [&owner, user](const std::string& login, std::function<void(const ServiceCaller::Answer&)> onEnd) {
-        ServiceCaller::current().ask(owner, user, endpointAlias("single/initGame"), deviceParams(login),
-                                     std::move(onEnd));
+        ServiceCaller::current().callAPIForPlayer(owner, user, endpointAlias("single/initGame"), initGameParams(login),
+                                                  std::move(onEnd));
     };
     ask(token, [this, ask, token, onAnswer, onError](const ServiceCaller::Answer& answer) {
         if (answer.isSuccess())
@@ -88,7 +88,7 @@ void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
     });
 }
 
-Value CallsMap::deviceParams(const std::string& token)
+Value CallsMap::initGameParams(const std::string& token)
 {
     const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
     return createBody({{"token", token},
@@ -157,8 +157,9 @@ void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAns
 
 void CallsMap::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu)
 {
-    queueVersionedCall("LiveOpsSaveData",
-                       {{"eventId", eventId}, {"eventStep", eventStep}, {"success", isWon}, {"fuuu", isFuuu ? 1 : 0}});
+    queueCallWithVersion(
+        "LiveOpsSaveData",
+        {{"eventId", eventId}, {"eventStep", eventStep}, {"success", isWon}, {"fuuu", isFuuu ? 1 : 0}});
 }
 
 void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer)
@@ -170,11 +171,11 @@ void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer)
 void CallsMap::liveOpsAddLife(int eventId, int amount, int unlimitedFor, bool isExtra)
 {
     if (unlimitedFor > 0)
-        queueVersionedCall("LiveOpsAddLife",
-                           {{"eventId", eventId}, {"unlimitedFor", unlimitedFor}, {"extra_lives_award", isExtra}});
+        queueCallWithVersion("LiveOpsAddLife",
+                             {{"eventId", eventId}, {"unlimitedFor", unlimitedFor}, {"extra_lives_award", isExtra}});
     else
-        queueVersionedCall("LiveOpsAddLife",
-                           {{"eventId", eventId}, {"amount", amount}, {"extra_lives_award", isExtra}});
+        queueCallWithVersion("LiveOpsAddLife",
+                             {{"eventId", eventId}, {"amount", amount}, {"extra_lives_award", isExtra}});
 }
 
 void CallsMap::completeEndGame(int seed, int level, const Value& awards, bool isSetComplete)
@@ -255,5 +256,5 @@ void CallsMap::contactUs(const std::string& userName, const std::string& userId)
     const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
     const std::string subject = "Mobile App feedback from " + userName + " (" + userId + ") [" + device.os + ", " +
                                 device.manufacturer + " " + device.model + "]";
-    gotoURL("mailto:" + Context::config()["CONTACT_US_MAIL"].text() + "?subject=" + HttpRequest::encode(subject));
+    gotoURL("mailto:" + Context::config()["CONTACT_US_MAIL"].text() + "?subject=" + HttpRequest::urlEncode(subject));
 }

@@ -33,7 +33,7 @@ public:
 
     void initGame(const Owner& owner, OnAnswer onAnswer, OnError onError);
     /// The parameters of "single/initGame", which describe the device.
-    static Value deviceParams(const std::string& token);
+    static Value initGameParams(const std::string& token);
     void changeLocale(const std::string& locale) { queueCall("changeLocale", {{"locale", locale}}); }
     void setTutorialStep(const std::string& id) { queueCall("setTutorialStep", {{"tutorialStep", id}}); }
     void setStoryNo(int storyNo) { queueCall("setStoryNo", {{"storyNo", storyNo}}); }
@@ -58,7 +58,7 @@ public:
     }
     void addLife() { queueCall("single/addLife"); }
     /// Has to be called once for each slot to refill all lives; the server ignores surplus lives.
-    void refillLife() { queueCall("single/addLife", {{"isRefill", true}}); }
+    void refillLifeSlot() { queueCall("single/addLife", {{"isRefill", true}}); }
     /// The answer is the player's record of lives.
     void getLives(const Owner& owner, OnAnswer onAnswer);
     /// If the lives cost coins, the server subtracts the price, once for each `order`.
@@ -93,14 +93,14 @@ public:
     void liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer);
     void liveOpsStartLevel(int eventId, int eventStep)
     {
-        queueVersionedCall("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
+        queueCallWithVersion("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
     }
     void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu);
     /// Tells the server that the player knows of the event's end. With `postpone`, the call is sent with the next
     /// batch.
     void liveOpsAckEvent(int eventId, bool postpone = false)
     {
-        queueVersionedCall("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
+        queueCallWithVersion("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
     }
     void getLiveOps(const Owner& owner, OnAnswer onAnswer);
     /// Adds energy for the event: an amount or, if `unlimitedFor` is set, unlimited energy for `unlimitedFor` seconds.
@@ -168,7 +168,7 @@ public:
         queueCallWithBody("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
     }
     /// Reports that the player has watched a rewarded ad to its end.
-    void setPlacement(const std::string& name) { queueVersionedCall("setPlacement", {{"name", name}}); }
+    void setPlacement(const std::string& name) { queueCallWithVersion("setPlacement", {{"name", name}}); }
     /// The answer contains the reward that was won (`id`) and the seconds until the next free spin (`cooldown`).
     void spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError);
 
@@ -190,7 +190,7 @@ private:
     static Value createBody(Params params);
     static void queueCall(const char* endpoint, Params params = {}, bool postpone = false);
     static void queueCallWithBody(const char* endpoint, const Value& body);
-    static void queueVersionedCall(const char* endpoint, Params params, bool postpone = false);
+    static void queueCallWithVersion(const char* endpoint, Params params, bool postpone = false);
     static void ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
                     OnError onError = {});
 };

@@ -11,7 +11,7 @@ struct PlayerReaders {
 
 struct Readers {
     std::vector<DataReaders::Reader> tuning, tables;
-    std::map<DataReaders::Step, std::vector<PlayerReaders>> player;
+    std::map<DataReaders::LoadingStep, std::vector<PlayerReaders>> player;
 };
 
 Readers& registeredReaders()
@@ -32,7 +32,7 @@ DataReaders::TablesReader::TablesReader(Reader read)
     registeredReaders().tables.push_back(read);
 }
 
-DataReaders::PlayerReader::PlayerReader(Step step, Reader fromServer, Reader fromDevice)
+DataReaders::PlayerReader::PlayerReader(LoadingStep step, Reader fromServer, Reader fromDevice)
 {
     registeredReaders().player[step].push_back({fromServer, fromDevice});
 }

@@ -8,11 +8,11 @@
 ///     static void readTables(const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }
 ///     static void readServerPlayer(const Value& record) { ItemsModel::current().loadUserItems(record["items"]); }
 ///
-///     static const DataReaders::TablesReader tables{readTables};
-///     static const DataReaders::PlayerReader player{DataReaders::POSSESSIONS, readServerPlayer, readServerPlayer};
+///     static const DataReaders::TablesReader tablesReader{readTables};
+///     static const DataReaders::PlayerReader playerReader{DataReaders::POSSESSIONS, readServerPlayer};
 ///
-/// Each `TuningReader` is called first, then each `TablesReader`, then each `PlayerReader` in the order of `Step`.
-/// Readers of the same step must not depend on each other.
+/// Each `TuningReader` is called first, then each `TablesReader`, then each `PlayerReader` in the order of
+/// `LoadingStep`. Readers of the same step must not depend on each other.
 struct DataReaders {
     using Reader = void (*)(const Value& source);
 
@@ -25,10 +25,10 @@ struct DataReaders {
         explicit TablesReader(Reader read);
     };
 
-    enum Step { ACCOUNT, POSSESSIONS, PRODUCTS, EVENTS, MERCHANT, OFFERS };
+    enum LoadingStep { ACCOUNT, POSSESSIONS, PRODUCTS, EVENTS, MERCHANT, OFFERS };
     struct PlayerReader {
         /// `fromServer` reads the server's answer, `fromDevice` the stored record if the server can't be reached.
-        PlayerReader(Step step, Reader fromServer, Reader fromDevice = nullptr);
+        PlayerReader(LoadingStep step, Reader fromServer, Reader fromDevice = nullptr);
     };
 
     static void readTuning(const Value& data);

@@ -35,7 +35,7 @@ std::vector<std::string_view> EventsMap::panelNames()
     return all;
 }
 
-std::vector<EventsMap::ExampleInfo> EventsMap::examples(std::string_view name)
+std::vector<EventsMap::ExampleInfo> EventsMap::panelExamples(std::string_view name)
 {
     std::vector<ExampleInfo> all;
     for (const Entry::OpenableExample& example : entries().at(name).examples)

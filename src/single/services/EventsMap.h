@@ -33,12 +33,12 @@ public:
         double screenshotDelay; // seconds until the animations have ended and a screenshot can be taken
     };
     /// The examples of a panel. A panel without special examples has one with an empty name.
-    static std::vector<ExampleInfo> examples(std::string_view name);
+    static std::vector<ExampleInfo> panelExamples(std::string_view name);
     /// Opens an example of a panel or an alert, by default its first one. Returns false if it does not exist.
     bool open(std::string_view name, std::string_view example = "");
 
     static Ref<Panel> makePanel(std::string_view name);
-    static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
+    static bool isPanelOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     /// Does nothing if the panel is not open.
     static void close(std::string_view name);
 

@@ -12,13 +12,13 @@ std::string GameSettings::launchParameter(const std::string& name)
     return found == settings.end() ? "" : found->second;
 }
 
-void GameSettings::setBuyer(bool isBuyer)
+void GameSettings::storeIsBuyer(bool isBuyer)
 {
     IS_BUYER = isBuyer;
     StorageManager::current().getUserData().set(BUYER_FIELD, isBuyer);
 }
 
-void GameSettings::restoreBuyer()
+void GameSettings::loadIsBuyer()
 {
     IS_BUYER = static_cast<bool>(StorageManager::current().getUserData()[BUYER_FIELD]);
 }

@@ -32,7 +32,7 @@ struct GameSettings {
     inline static Static<std::string> RECOMMENDED_VERSION;
     inline static Static<Value> NOTIFICATION; // a message to be shown once
     inline static Static<bool> FIRST_RUN{false};
-    inline static Static<bool> IS_BUYER{false}; // change it with `setBuyer`
+    inline static Static<bool> IS_BUYER{false}; // change it with `storeIsBuyer`
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXPERIMENT_ID;
 
@@ -48,7 +48,7 @@ struct GameSettings {
     static std::string launchParameter(const std::string& name);
 
     /// Stores whether the player has ever bought something with real money.
-    static void setBuyer(bool isBuyer);
-    /// Reads what `setBuyer` has stored.
-    static void restoreBuyer();
+    static void storeIsBuyer(bool isBuyer);
+    /// Reads what `storeIsBuyer` has stored.
+    static void loadIsBuyer();
 };

@@ -17,12 +17,12 @@
 #include <ranges>
 #include <span>
 
-static const DataReaders::PlayerReader player{DataReaders::OFFERS, [](const Value& answer) {
-                                                  const Value config = answer["config"];
-                                                  Context::xPromoStatsController().initStats(
-                                                      config["awsXpromoInitEndpoint"].text(),
-                                                      config["awsXpromoRelayEndpoint"].text());
-                                              }};
+static const DataReaders::PlayerReader playerReader{DataReaders::OFFERS, [](const Value& answer) {
+                                                        const Value config = answer["config"];
+                                                        Context::xPromoStatsController().initStats(
+                                                            config["awsXpromoInitEndpoint"].text(),
+                                                            config["awsXpromoRelayEndpoint"].text());
+                                                    }};
 
 namespace {
 
@@ -196,7 +196,7 @@ void StatsController::startOnlinePinging()
         return;
     // contains no token, because tokens are renewed during a session
     const std::string login = (Context::token().empty() ? "" : "signed in ") + Context::userId();
-    if (std::exchange(_reportedPlayer, login) != login)
+    if (std::exchange(_reportedArrival, login) != login)
         logOnlineUsersStat(true);
     if (!Context::isOnline())
         return;
@@ -212,15 +212,15 @@ void StatsController::report(std::string_view kind, const Value& record, bool se
          std::views::split(std::ranges::find(REPORT_KINDS, kind, &ReportKind::name)->sharedFields, ' ')) {
         const std::string_view field(part.begin(), part.end());
         if (!record.has(field))
-            record.set(field, sharedField(field));
+            record.set(field, sharedReportField(field));
     }
     addStatsEvent(std::string(kind), record, sendNow);
 }
 
-Value StatsController::sharedField(std::string_view name) const
+Value StatsController::sharedReportField(std::string_view name) const
 {
     using Read = Value (*)(const StatsController&);
-    static constexpr std::pair<std::string_view, Read> FIELDS[] = {
+    static constexpr std::pair<std::string_view, Read> SHARED_FIELDS[] = {
         {"gameId", [](const StatsController&) -> Value { return gameID(); }},
         {"platform", [](const StatsController&) -> Value { return accountAndPlatform(); }},
         {"app_version", [](const StatsController&) -> Value { return GameSettings::VERSION; }},
@@ -231,14 +231,14 @@ Value StatsController::sharedField(std::string_view name) const
         {"movesAdded", [](const StatsController& s) { return s.getStatsData("movesAdded", 0); }},
         {"afterPurchase", [](const StatsController& s) { return s.getStatsData("buyAfterCoinsPurchase", true); }},
     };
-    return std::ranges::find(FIELDS, name, &std::pair<std::string_view, Read>::first)->second(*this);
+    return std::ranges::find(SHARED_FIELDS, name, &std::pair<std::string_view, Read>::first)->second(*this);
 }
 
 /// Adds the event for which the current level counts, if there is one.
-Value StatsController::addEventInfo(const Value& record) const
+Value StatsController::addSpecialEventInfo(const Value& record) const
 {
     const StatsContext state = currentContext();
-    const StatsContext::Event* event = state.event();
+    const StatsContext::SpecialEvent* event = state.event();
     if (!event)
         return record;
     record.set("event_type", event->type);
@@ -282,40 +282,40 @@ void StatsController::ratingStat(bool hasRated)
 void StatsController::levelStartStat(int levelNo, int seconds)
 {
     const StatsContext state = currentContext();
-    report("attempts", addEventInfo(Value::record({{"attempt_number", state.attempts},
-                                                   {"level_id", levelNo},
-                                                   {"r", state.isRigged},
-                                                   {"em", state.isEasy},
-                                                   {"poi_time", seconds},
-                                                   {"additional_data", attemptInfo(state)}})));
+    report("attempts", addSpecialEventInfo(Value::record({{"attempt_number", state.attempts},
+                                                          {"level_id", levelNo},
+                                                          {"r", state.isRigged},
+                                                          {"em", state.isEasy},
+                                                          {"poi_time", seconds},
+                                                          {"additional_data", attemptInfo(state)}})));
 }
 
 void StatsController::levelFailedStat(const LevelFailure& failure)
 {
     const StatsContext state = currentContext();
-    report("fail_reason", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
-                                                      {"fail_id", failure.ending},
-                                                      {"is_fuuu", failure.wasNearlyWon},
-                                                      {"level_id", failure.levelNo},
-                                                      {"num_bubbles", failure.tilesLeft},
-                                                      {"mode", state.levelMode},
-                                                      {"r", state.isRigged},
-                                                      {"em", state.isEasy}})));
+    report("fail_reason", addSpecialEventInfo(Value::record({{"attempt_number", state.attempts + 1},
+                                                             {"fail_id", failure.ending},
+                                                             {"is_fuuu", failure.wasNearlyWon},
+                                                             {"level_id", failure.levelNo},
+                                                             {"num_bubbles", failure.tilesLeft},
+                                                             {"mode", state.levelMode},
+                                                             {"r", state.isRigged},
+                                                             {"em", state.isEasy}})));
 }
 
 void StatsController::levelCompleteStat(const LevelVictory& victory)
 {
     const StatsContext state = currentContext();
-    report("moves_left", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
-                                                     {"is_buyer", state.hasBoughtHelpers},
-                                                     {"level_id", victory.levelNo},
-                                                     {"score", victory.score},
-                                                     {"stars_ach", victory.stars},
-                                                     {"r", state.isRigged},
-                                                     {"em", state.isEasy},
-                                                     {"num_bubbles", victory.tilesLeft},
-                                                     {"movesAdded", 0},
-                                                     {"poi_time_elapsed", victory.poiTime}})));
+    report("moves_left", addSpecialEventInfo(Value::record({{"attempt_number", state.attempts + 1},
+                                                            {"is_buyer", state.hasBoughtHelpers},
+                                                            {"level_id", victory.levelNo},
+                                                            {"score", victory.score},
+                                                            {"stars_ach", victory.stars},
+                                                            {"r", state.isRigged},
+                                                            {"em", state.isEasy},
+                                                            {"num_bubbles", victory.tilesLeft},
+                                                            {"movesAdded", 0},
+                                                            {"poi_time_elapsed", victory.poiTime}})));
 }
 
 void StatsController::clickStat(int levelNo, const std::string& clickType, int count)
@@ -336,27 +336,27 @@ void StatsController::helperStat(const HelperUse& use)
     if (use.helper != "infinityTime" && use.helper.find("extra_chest") == std::string::npos) {
         info.set("tiles_left", use.isLivesPurchase ? 0 : state.tilesLeft);
         info.set("time_left", use.isLivesPurchase ? 0 : timeLeft(state));
-        if (use.hasMatched)
-            info.set("matched", *use.hasMatched);
+        if (use.isTimeTileMatched)
+            info.set("matched", *use.isTimeTileMatched);
     }
-    report("helper", addEventInfo(Value::record({{"helper_id", use.helper},
-                                                 {"currencyCost", use.cost},
-                                                 {"currencyType", MoneyVO::COINS},
-                                                 {"quantity", std::max(use.amount, 1)},
-                                                 {"level_id", getStatsData("levelNo", maxLevel())},
-                                                 {"attempt_number", use.isLivesPurchase ? 0 : state.attempts},
-                                                 {"additional_data", info},
-                                                 {"r", use.includesDealInfo && state.isRigged},
-                                                 {"em", use.includesDealInfo && state.isEasy},
-                                                 {"oom", use.isOutOfMoves},
-                                                 {"movesAdded", 0}})));
+    report("helper", addSpecialEventInfo(Value::record({{"helper_id", use.helper},
+                                                        {"currencyCost", use.cost},
+                                                        {"currencyType", MoneyVO::COINS},
+                                                        {"quantity", std::max(use.amount, 1)},
+                                                        {"level_id", getStatsData("levelNo", maxLevel())},
+                                                        {"attempt_number", use.isLivesPurchase ? 0 : state.attempts},
+                                                        {"additional_data", info},
+                                                        {"r", use.includesDealInfo && state.isRigged},
+                                                        {"em", use.includesDealInfo && state.isEasy},
+                                                        {"oom", use.isOutOfMoves},
+                                                        {"movesAdded", 0}})));
 }
 
 void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount)
 {
     const StatsContext state = currentContext();
     const int quantity = std::max(amount, 1);
-    report("helper", addEventInfo(Value::record(
+    report("helper", addSpecialEventInfo(Value::record(
                          {{"helper_id", "POI_buy_item"},
                           {"currencyCost", cost},
                           {"currencyType", MoneyVO::COINS},
@@ -378,7 +378,7 @@ void StatsController::levelItemDrop(const ItemDrop& drop)
                                              {"easy_treasure_time", drop.isTreasureTime},
                                              {"easy_long_time", drop.isLongTime},
                                              {"easy_total_pass", drop.isTotalPass},
-                                             {"needed_item", drop.isNeeded},
+                                             {"needed_item", drop.isItemNeeded},
                                              {"needed_item_chance", drop.neededItemChance},
                                              {"quantity_awarded", drop.quantity}}));
 }
@@ -407,13 +407,13 @@ void StatsController::reportAward(const std::string& currency, int value, const 
         return;
     const std::string name = currency == "life" ? "lives" : currency;
     report("award",
-           addEventInfo(Value::record({{"currency_type", currencyType(name, CURRENCIES)},
-                                       {"currency_name", name},
-                                       {"currency_val", value},
-                                       {"level_id", level == -1 ? maxLevel() : level},
-                                       {"award_type", type},
-                                       {"event_id", ""},
-                                       {"event_type", ""}})),
+           addSpecialEventInfo(Value::record({{"currency_type", currencyType(name, CURRENCIES)},
+                                              {"currency_name", name},
+                                              {"currency_val", value},
+                                              {"level_id", level == -1 ? maxLevel() : level},
+                                              {"award_type", type},
+                                              {"event_id", ""},
+                                              {"event_type", ""}})),
            sendNow);
 }
 
@@ -421,7 +421,7 @@ void StatsController::awardLiveOpStat(const Value& data, int level)
 {
     if (data.isNone())
         return;
-    const StatsContext::Event event = currentContext().liveOp;
+    const StatsContext::SpecialEvent event = currentContext().liveOp;
     const bool isUnlimited = !data["unlimitedFor"].isNone();
     std::string name = data["name"].text(), type = currencyType(name, LIVE_OP_CURRENCIES);
     if (name == "life")
@@ -444,7 +444,7 @@ void StatsController::awardMerchantStat(const std::string& currency, int value)
 {
     if (value == 0 || currency.empty())
         return;
-    const StatsContext::Event merchant = currentContext().merchant;
+    const StatsContext::SpecialEvent merchant = currentContext().merchant;
     report("award", Value::record({{"currency_type", currencyType(currency, CURRENCIES)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
@@ -464,14 +464,14 @@ void StatsController::awardAdsStat(const Value& currentAds)
 void StatsController::awardStatLevelWon(int value, int level)
 {
     const Value info = Value::record({{"doubleCoins_subscription", currentContext().coinsMultiplier}});
-    report("award", addEventInfo(Value::record({{"currency_type", "hard"},
-                                                {"currency_name", MoneyVO::COINS},
-                                                {"currency_val", value},
-                                                {"level_id", level},
-                                                {"award_type", "level_won"},
-                                                {"event_id", ""},
-                                                {"event_type", ""},
-                                                {"additional_data", info}})));
+    report("award", addSpecialEventInfo(Value::record({{"currency_type", "hard"},
+                                                       {"currency_name", MoneyVO::COINS},
+                                                       {"currency_val", value},
+                                                       {"level_id", level},
+                                                       {"award_type", "level_won"},
+                                                       {"event_id", ""},
+                                                       {"event_type", ""},
+                                                       {"additional_data", info}})));
 }
 
 void StatsController::reportBonus(const std::string& currency, int value, const std::string& type,
@@ -520,7 +520,7 @@ void StatsController::specialEventsStat(const std::string& action, const Value& 
 }
 
 void StatsController::liveOpsSpecialEventsStat(const std::string& action, const Value& completed,
-                                               const StatsContext::Event& liveOp)
+                                               const StatsContext::SpecialEvent& liveOp)
 {
     if (!liveOp.id.empty())
         reportSpecialEvent(action, completed, liveOp);
@@ -532,7 +532,7 @@ void StatsController::merchantSpecialEventsStat(const std::string& action, const
 }
 
 void StatsController::reportSpecialEvent(const std::string& action, const Value& completed,
-                                         const StatsContext::Event& event)
+                                         const StatsContext::SpecialEvent& event)
 {
     report("special_events", Value::record({{"server", false},
                                             {"action", action},

@@ -41,7 +41,7 @@ public:
     /// the interval.
     void startOnlinePinging();
     /// After a long absence, the player is reported as newly arrived.
-    void clearReportedPlayer() { _reportedPlayer.clear(); }
+    void clearReportedArrival() { _reportedArrival.clear(); }
 
     // ---- start and device
 
@@ -82,7 +82,7 @@ public:
         bool isOutOfMoves = false;
         bool includesDealInfo = false; // the report says how the board was dealt
         bool isLivesPurchase = false;  // lives were bought, which belong to no attempt
-        std::optional<bool> hasMatched = {};
+        std::optional<bool> isTimeTileMatched = {};
     };
     void helperStat(const HelperUse& use);
     void itemTransactionStat(const std::string& itemId, int cost, int amount);
@@ -91,7 +91,7 @@ public:
         std::string rewardType;
         // the reasons why the item was easy to get
         bool isTreasureTime = false, isLongTime = false, isTotalPass = false;
-        bool isNeeded = false;
+        bool isItemNeeded = false;
         int neededItemChance = 0; // percent
         int quantity = 1;
     };
@@ -118,7 +118,8 @@ public:
 
     /// Reports the beginning or the end of a set of endless levels.
     void specialEventsStat(const std::string& action, const Value& completed);
-    void liveOpsSpecialEventsStat(const std::string& action, const Value& completed, const StatsContext::Event& liveOp);
+    void liveOpsSpecialEventsStat(const std::string& action, const Value& completed,
+                                  const StatsContext::SpecialEvent& liveOp);
     void merchantSpecialEventsStat(const std::string& action, const Value& completed);
     void viralStat(const std::string& payload, const Value& friends, int levelNo);
     /// Uses the service for cross promotion, which is shared with our other games.
@@ -131,7 +132,7 @@ private:
     std::string _relayEndpoint;
     Value _statsData = Value::record();
     std::string _roundHash;
-    std::string _reportedPlayer; // the player whose arrival was reported
+    std::string _reportedArrival; // the player whose arrival was reported
     Timer _pingTimer;
 
     bool isEnabled() const;
@@ -142,8 +143,8 @@ private:
     void report(std::string_view kind, const Value& record, bool sendNow = true);
     void reportBonus(const std::string& currency, int value, const std::string& type, const std::string& eventId,
                      const std::string& eventType, int step);
-    Value sharedField(std::string_view name) const;
-    Value addEventInfo(const Value& record) const;
+    Value sharedReportField(std::string_view name) const;
+    Value addSpecialEventInfo(const Value& record) const;
     void reportAward(const std::string& currency, int value, const std::string& type, int level, bool sendNow);
-    void reportSpecialEvent(const std::string& action, const Value& completed, const StatsContext::Event& event);
+    void reportSpecialEvent(const std::string& action, const Value& completed, const StatsContext::SpecialEvent& event);
 };

@@ -45,9 +45,9 @@ void GameApp::onAddedToStage()
 /// The back key does nothing while the loading curtain is visible. Keys with Ctrl and Shift are for testers.
 void GameApp::onKeyDown(const KeyEvent& event)
 {
-    if (event.code == KeyEvent::BACK && !_loadingIndicator->isCovering())
+    if (event.code == KeyEvent::BACK && !_loadingIndicator->isCoveringScreen())
         send(AppUIEvent::PRESS_BACK_BUTTON);
-    else if (event.isCommand)
+    else if (event.isCtrlShiftPressed)
         runTesterCommand(event.code);
 }
 

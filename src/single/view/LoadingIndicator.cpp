@@ -28,7 +28,7 @@ constexpr const char* ANIMATION_BUNDLE = "LoadingAnim";
 
 } // namespace
 
-bool LoadingIndicator::hasCurtain()
+bool LoadingIndicator::isCurtainLoaded()
 {
     return AssetsManager::current().hasBundleAnimation("LoadingCurtain", ANIMATION_BUNDLE);
 }
@@ -37,17 +37,17 @@ void LoadingIndicator::show()
 {
     const bool isEmpty = _state != State::HIDDEN && _usesGhostIndicator && !_ghostIndicator;
     // nothing covers the screen yet, and the curtain's animation has been loaded by now: starts again with the curtain
-    if (isEmpty && hasCurtain()) {
-        _delayedStep.cancel();
-        endCovering();
+    if (isEmpty && isCurtainLoaded()) {
+        _delayedAnimationStep.cancel();
+        stopCoveringScreen();
     }
     if (_state == State::HIDDEN)
-        beginCovering();
+        startCoveringScreen();
     blockTouches();
     ++_requestCount;
     if (_state != State::OPENING)
         return;
-    _delayedStep.cancel(); // otherwise the curtain would open although another screen is loading
+    _delayedAnimationStep.cancel(); // otherwise the curtain would open although another screen is loading
     if (_usesGhostIndicator) {
         Tweens::current().stop(*this);
         setAlpha(1);
@@ -60,12 +60,12 @@ void LoadingIndicator::show()
     }
 }
 
-void LoadingIndicator::beginCovering()
+void LoadingIndicator::startCoveringScreen()
 {
     LayersManager::current().addChild(this, LayersManager::TOP_LAYER);
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &LoadingIndicator::updateLayout);
     _areTipsShown = false;
-    _usesGhostIndicator = !hasCurtain();
+    _usesGhostIndicator = !isCurtainLoaded();
     if (_usesGhostIndicator) {
         _state = State::CLOSED;
         _areTipsShown = true;
@@ -138,7 +138,7 @@ void LoadingIndicator::showTips()
         return onTipsShown();
     tweenFrom(*_logo, LOADING_TEXTS_FADE_TIME, {.y = -_logo->height()}, Ease::backOut);
     tweenFrom(*_tip, LOADING_TEXTS_FADE_TIME, {.scale = 0}, Ease::backOut);
-    _delayedStep = later(TIP_FADE_IN_TIME, &LoadingIndicator::onTipsShown);
+    _delayedAnimationStep = later(TIP_FADE_IN_TIME, &LoadingIndicator::onTipsShown);
 }
 
 /// Places the curtain, the logo at the top, the loading text at the bottom, and the tip between them.
@@ -178,14 +178,14 @@ void LoadingIndicator::openCurtain()
 {
     _state = State::OPENING;
     if (_usesGhostIndicator) {
-        _delayedStep = later(LOADING_TEXTS_FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
+        _delayedAnimationStep = later(LOADING_TEXTS_FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
         return;
     }
     _loadingCurtain->jumpAndStop(CLOSED_CURTAIN_FRAME);
-    _delayedStep = later(CURTAIN_OPENING_DELAY, &LoadingIndicator::playOpening);
+    _delayedAnimationStep = later(CURTAIN_OPENING_DELAY, &LoadingIndicator::playCurtainOpening);
 }
 
-void LoadingIndicator::playOpening()
+void LoadingIndicator::playCurtainOpening()
 {
     _areTipsShown = false;
     playCurtain(OPENING_CURTAIN_FRAME, "complete", &LoadingIndicator::onEnd);
@@ -194,7 +194,7 @@ void LoadingIndicator::playOpening()
 
 void LoadingIndicator::onEnd()
 {
-    endCovering();
+    stopCoveringScreen();
     FunnelController::funnel(FunnelController::FUNNEL_END_CLOUD_ANIMATION);
     Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
 }
@@ -249,11 +249,11 @@ void LoadingIndicator::fadeGhostIndicator()
     if (_state != State::OPENING) // a listener of `LOADING_HIDED` has called `show`
         return;
     if (!_ghostIndicator)
-        return endCovering();
-    tween(*this, LOADING_TEXTS_FADE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::endCovering);
+        return stopCoveringScreen();
+    tween(*this, LOADING_TEXTS_FADE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::stopCoveringScreen);
 }
 
-void LoadingIndicator::endCovering()
+void LoadingIndicator::stopCoveringScreen()
 {
     unblockTouches();
     removeAnimation();

@@ -16,7 +16,7 @@ public:
     void show();
     void hide();
     /// True also while the curtain is closing or opening.
-    bool isCovering() const { return _state != State::HIDDEN; }
+    bool isCoveringScreen() const { return _state != State::HIDDEN; }
 
 private:
     enum class State { HIDDEN, CLOSING, CLOSED, OPENING };
@@ -30,11 +30,11 @@ private:
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;
-    DelayedCall _delayedStep;
+    DelayedCall _delayedAnimationStep;
 
-    static bool hasCurtain();
+    static bool isCurtainLoaded();
     std::string tipName() const { return "tip" + std::to_string(_tipNo); }
-    void beginCovering();
+    void startCoveringScreen();
     void blockTouches();
     void unblockTouches();
     void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());
@@ -42,11 +42,11 @@ private:
     void updateLayout();
     void onTipsShown();
     void openCurtain();
-    void playOpening();
+    void playCurtainOpening();
     void onEnd();
     void removeAnimation();
 
     void createGhostIndicator();
     void fadeGhostIndicator();
-    void endCovering();
+    void stopCoveringScreen();
 };

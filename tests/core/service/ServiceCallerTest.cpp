@@ -227,7 +227,7 @@ TEST_F(ServiceCallerTest, a_batch_counts_once_if_the_game_is_killed_before_the_a
         session.caller.postAPI("addCoins", coins);
         while (describeReceivedCalls().empty())
             session.application.play(0.01);
-        folderWhenKilled.copy(folder);
+        folderWhenKilled.copyFrom(folder);
     }
     Session session(server, folderWhenKilled, "mara");
     ASSERT_FALSE(session.storage.getUserData()["callsQueue"].items().empty());
@@ -404,8 +404,8 @@ TEST_F(ServiceCallerTest, askUntilAnswered_repeats_the_request_until_the_server_
     Session session(server, folder, "mara");
     std::string answers;
     const auto ask = [&](const char* endpoint, const char* package) {
-        session.caller.askUntilAnswered(session, endpoint, Value::record({{"package_id", package}}),
-                                        [&](const Value& answer) { answers += answer ? "yes " : "no "; });
+        session.caller.callAPIUntilAnswered(session, endpoint, Value::record({{"package_id", package}}),
+                                            [&](const Value& answer) { answers += answer ? "yes " : "no "; });
     };
     Session::network("deaf");
     session.caller.postAPI("a"); // a queued call, which fails as well
@@ -425,7 +425,7 @@ TEST_F(ServiceCallerTest, askUntilAnswered_stops_when_the_owner_is_deleted_or_an
     Session session(server, folder, "mara");
     int answers = 0;
     const auto ask = [&](const Owner& owner) {
-        session.caller.askUntilAnswered(owner, "single/getLives", {}, [&](const Value&) { ++answers; });
+        session.caller.callAPIUntilAnswered(owner, "single/getLives", {}, [&](const Value&) { ++answers; });
     };
     Session::network("deaf");
     ask(session);

@@ -11,7 +11,7 @@ struct Ping {
     static constexpr EventType<Ping> PING{"ping"};
 };
 
-struct View : Counted, Owner {
+struct View : RefCounted, Owner {
     int& deletions;
     explicit View(int& deletions) : deletions(deletions) { passReference(); }
     ~View() override

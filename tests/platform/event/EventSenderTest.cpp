@@ -99,7 +99,7 @@ TEST_F(EventSenderTest, a_listener_can_send_another_event)
 
 TEST(Weak, is_empty_after_the_object_was_deleted_or_disposed)
 {
-    struct View : Counted, Owner {
+    struct View : RefCounted, Owner {
         void dispose() { removeCallbacks(); }
     };
     Ref<View> view = make<View>();

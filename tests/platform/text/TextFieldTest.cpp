@@ -37,11 +37,11 @@ TEST_F(TextTest, shrinks_a_text_until_it_fits)
         field->setWraps(c.wraps);
         const Rect text = field->textBounds();
         EXPECT_LE(text.width, c.width + 0.01) << c.text;
-        EXPECT_LE(text.height, c.height + 0.2 * field->fittedSize() + 0.01) << c.text;
-        EXPECT_NEAR(text.height, c.lines * TextLayout::LINE_HEIGHT * field->fittedSize(), 0.01) << c.text;
-        EXPECT_GT(field->fittedSize(), 5) << c.text;
+        EXPECT_LE(text.height, c.height + 0.2 * field->fittedFontSize() + 0.01) << c.text;
+        EXPECT_NEAR(text.height, c.lines * TextLayout::LINE_HEIGHT * field->fittedFontSize(), 0.01) << c.text;
+        EXPECT_GT(field->fittedFontSize(), 5) << c.text;
     }
-    EXPECT_EQ(addTextField(200, 40, "Short", 30)->fittedSize(), 30);
+    EXPECT_EQ(addTextField(200, 40, "Short", 30)->fittedFontSize(), 30);
 }
 
 TEST_F(TextTest, avoids_a_last_line_with_a_single_short_word)

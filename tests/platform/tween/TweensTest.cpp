@@ -180,7 +180,7 @@ TEST_F(TweensTest, can_be_repeated_to_and_fro_and_forever)
     EXPECT_NEAR(sign->alpha(), 0.5, 1e-6);
     endless.finish();
     EXPECT_EQ(sign->alpha(), 0);
-    EXPECT_FALSE(endless.isPending());
+    EXPECT_FALSE(endless.isUnfinished());
 }
 
 TEST_F(TweensTest, can_be_paused_finished_and_restarted)
@@ -202,7 +202,7 @@ TEST_F(TweensTest, can_be_paused_finished_and_restarted)
     opening.stop();
     advance(1);
     EXPECT_EQ(calls, "oo");
-    EXPECT_FALSE(opening.isPending());
+    EXPECT_FALSE(opening.isUnfinished());
 }
 
 TEST_F(TweensTest, stop_without_a_call_when_target_or_owner_is_disposed)
@@ -307,7 +307,7 @@ TEST_F(TweensTest, a_timeline_repeats_its_tweens_at_their_offsets)
         EXPECT_EQ(calls, heard);
         advance(0.5);
     }
-    EXPECT_FALSE(line.isPending());
+    EXPECT_FALSE(line.isUnfinished());
 
     line.restart();
     advance(0.1);

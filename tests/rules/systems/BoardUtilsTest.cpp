@@ -200,7 +200,7 @@ TEST_F(BoardUtilsTest, a_hint_shows_pairs_before_tiles_that_a_single_tap_removes
 {
     createBoard("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "12", "12", "13", "13", "11"});
     for (const size_t clock : {1, 2})
-        tile(clock).setExtraTime();
+        tile(clock).convertToTimeTile();
     for (const size_t bomb : {3, 4})
         tile(bomb).setHelper(ITile::INCIDENTAL_BOMB);
     for (int i = 0; i < 10; ++i)
@@ -209,7 +209,7 @@ TEST_F(BoardUtilsTest, a_hint_shows_pairs_before_tiles_that_a_single_tap_removes
 
 TEST_F(BoardUtilsTest, a_hint_shows_single_tap_tiles_if_no_pair_is_left)
 {
-    const std::function<void(ITile&)> changes[] = {[](ITile& tile) { tile.setExtraTime(); },
+    const std::function<void(ITile&)> changes[] = {[](ITile& tile) { tile.convertToTimeTile(); },
                                                    [](ITile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }};
     for (const auto& change : changes) {
         createBoard("0.0,3.0,6.0", {"11", "12", "13"});

@@ -54,7 +54,7 @@ TEST_F(AutoPopControllerTest, offers_open_as_often_as_their_rules_say)
         AutoPopController pops(Context::dispatcher());
         pops.registerGameEndData({.levelNo = 6, .mode = "normal", .ending = GameModel::END_SUCCESS});
         const std::string offer = rule;
-        pops.setRules(Value::record({{offer, Json::read(rule).value()}}));
+        pops.setOfferRules(Value::record({{offer, Json::read(rule).value()}}));
         GameModel::current().gameSessionsCounter = games;
         EXPECT_EQ(pops.canShowOffer(offer), opens) << rule << " after " << games;
         EXPECT_EQ(pops.canShowOffer(offer), opensAgain) << rule << " after " << games;
@@ -132,7 +132,7 @@ TEST_F(AutoPopControllerTest, the_background_stays_dark_between_two_panels_and_b
 TEST_F(AutoPopControllerTest, open_settings_can_be_used_while_a_panel_waits_until_the_player_is_idle)
 {
     Progress::winLevelsUpTo(8);
-    AutoPopController::current().setRules({}); // so that no offers open
+    AutoPopController::current().setOfferRules({}); // so that no offers open
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     for (int panels = 0; panels < 8; ++panels, run->play(1.5))
         PopUpManager::current().closeAllPanels();
@@ -169,7 +169,7 @@ TEST_F(AutoPopControllerTest, unlimited_lives_are_shown_after_a_restart)
         SCOPED_TRACE(pending);
         run->suspend(7200); // ends the unlimited lives of the previous case
         Progress::winLevelsUpTo(20);
-        GameRun::limitLives();
+        GameRun::reduceLivesTo();
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
         Awards::giveReward({.unlimitedLives = 3600});
         if (*name)
@@ -234,7 +234,7 @@ TEST_F(AutoPopControllerTest, the_daily_bonus_also_opens_between_endless_levels)
 TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_calendar)
 {
     AutoPopController& pops = AutoPopController::current();
-    pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
+    pops.setOfferRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
     GameModel::current().gameSessionsCounter = 1;
     Clock& clock = Clock::current();
     const auto setTime = [&clock](int day, int hour) {
@@ -257,7 +257,7 @@ TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_time_zone_of_the_device)
     constexpr int64_t HOUR_MS = 3'600'000, EVENING = 1'800'000'000'000 / (24 * HOUR_MS) * 24 * HOUR_MS + 20 * HOUR_MS;
     const std::string before = std::getenv("TZ") ? std::getenv("TZ") : "";
     AutoPopController& pops = AutoPopController::current();
-    pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
+    pops.setOfferRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
     GameModel::current().gameSessionsCounter = 1;
     setenv("TZ", "HOME0", 1);
     tzset();

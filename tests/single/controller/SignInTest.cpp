@@ -684,7 +684,7 @@ TEST_F(SignInTest, the_worlds_screen_shows_a_new_world_without_opening_again)
 {
     signInAndWinLevels(12);
     const TestFolder phone;
-    phone.copy(folder);
+    phone.copyFrom(folder);
     signInAndWinLevels(130);
     run.reset();
     run = std::make_unique<GameRun>(server.address(), phone);

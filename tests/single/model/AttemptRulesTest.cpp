@@ -67,7 +67,7 @@ TEST_F(AttemptRules, the_time_limit_of_a_chest_depends_on_the_previous_chests)
     const auto limit = [](int stage, AttemptVO first, AttemptVO second) {
         player().attempt(3, 0) = first;
         player().attempt(3, 1) = second;
-        return TimeLimits::getStageTime(level(), stage);
+        return TimeLimits::getChestTimeLimit(level(), stage);
     };
     const auto finishedIn = [](int seconds, int rigMode = 0) {
         return AttemptVO{.rigMode = rigMode, .timeToFinish = seconds};
@@ -83,7 +83,7 @@ TEST_F(AttemptRules, the_time_limit_of_a_chest_depends_on_the_previous_chests)
     EXPECT_NEAR(limit(2, finishedIn(0), finishedIn(0)), std::max(tiles * 2, 40), 8);
     const auto limitWithout = [](int stage, decltype(LevelResultVO::attempts) stages) {
         player().levels[3].attempts = stages;
-        return TimeLimits::getStageTime(level(), stage);
+        return TimeLimits::getChestTimeLimit(level(), stage);
     };
     EXPECT_EQ(limitWithout(2, {finishedIn(100)}), 150) << "the second chest was bought, so only the first one counts";
     EXPECT_NEAR(limitWithout(1, {}), tiles * 3, 8) << "no earlier result is known";
@@ -97,19 +97,19 @@ TEST_F(AttemptRules, each_defeat_extends_the_time_limit_of_the_same_level)
     for (const int stage : {1, 2})
         for (const int easySeconds : {0, 5, 100}) { // unknown, too short to count, slow
             result.attempts = {AttemptVO{.timeToFinish = easySeconds}};
-            const int before = TimeLimits::getStageTime(level(), stage);
+            const int before = TimeLimits::getChestTimeLimit(level(), stage);
             const auto limit = [&](int fails) {
                 result.attempts[static_cast<size_t>(stage)] = AttemptVO{.fails = fails};
-                return TimeLimits::getStageTime(level(), stage);
+                return TimeLimits::getChestTimeLimit(level(), stage);
             };
             EXPECT_EQ(limit(0), before);
             EXPECT_GT(limit(2), before) << stage << ", " << easySeconds;
             EXPECT_NEAR(limit(10), 2 * before, 22.5) << stage << ", " << easySeconds;
         }
     result.attempts = {AttemptVO{.timeToFinish = 100}, AttemptVO{.fails = 10}};
-    const int afterLosses = TimeLimits::getStageTime(level(), 2);
+    const int afterLosses = TimeLimits::getChestTimeLimit(level(), 2);
     result.attempts[1]->fails = 0;
-    EXPECT_NEAR(afterLosses, 2 * TimeLimits::getStageTime(level(), 2), 22.5)
+    EXPECT_NEAR(afterLosses, 2 * TimeLimits::getChestTimeLimit(level(), 2), 22.5)
         << "defeats at the second chest also count for the third one";
 }
 

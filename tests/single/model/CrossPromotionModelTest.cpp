@@ -79,7 +79,7 @@ TEST_F(CrossPromotionModelTest, the_panel_opens_once_at_launch_and_only_if_there
     }
     for (const char* moreGames : {"[]", R"([{"game_name": "b"}])"}) {
         games().readGames(R"({"more_games": )" + std::string(moreGames) + "}");
-        pops.setRules(*Json::read(R"({"crossPromotion": {"showAfterMaxLevel": 1}})"));
+        pops.setOfferRules(*Json::read(R"({"crossPromotion": {"showAfterMaxLevel": 1}})"));
         pops.registerGameEndData({.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS});
         pops.showAutoPopElements();
         EXPECT_EQ(countPanels(), games().hasPromoGames("more_games")) << moreGames;

@@ -87,7 +87,7 @@ TEST_F(EnergyModelTest, a_level_opens_after_the_player_has_refilled_the_energy)
     Context::dispatcher().addListener<OpenPanel<LevelInit>>(
         OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,
         [&isOpened](const OpenPanel<LevelInit>& event) { isOpened = event.initObj.levelNo == 3; });
-    energy().openLevelPanel(3);
+    energy().openLevelStartPanel(3);
     run->play(1);
     EXPECT_TRUE(run->tap("addEnergyButton"));
     run->play(1);
@@ -107,7 +107,7 @@ TEST_F(EnergyModelTest, a_level_does_not_open_later_if_the_player_closes_the_ref
                                                             [&opened](const OpenPanel<LevelInit>&) { ++opened; });
     for (const bool usesBackKey : {false, true}) {
         loadEnergy(0.5, 5, now(), 0);
-        energy().openLevelPanel(3);
+        energy().openLevelStartPanel(3);
         run->play(1);
         EXPECT_TRUE(run->tap("addEnergyButton"));
         run->play(1);
@@ -121,7 +121,7 @@ TEST_F(EnergyModelTest, a_level_does_not_open_later_if_the_player_closes_the_ref
         EXPECT_EQ(opened, 0) << usesBackKey;
     }
     loadEnergy(0.5, 5, now(), 0);
-    energy().openLevelPanel(3);
+    energy().openLevelStartPanel(3);
     energy().loadEnergy(8, Value::list({3, 5, now(), 0}));
     PopUpManager::current().closeAllPanels();
     run->play(1);

@@ -84,7 +84,7 @@ TEST_F(HelpersModelTest, a_new_player_record_does_not_change_prices_during_a_lev
     helpers().makeZeroCost("bomb"); // as during the tutorial about this booster
     EXPECT_TRUE(helpers().useHelper("shuffle"));
     const int raisedPrice = helpers().getHelper("shuffle")->cost;
-    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+    Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
     run->play(3);
     ASSERT_TRUE(LoadController::IS_ENDPOINT_INITED);
     EXPECT_EQ(helpers().getHelper("bomb")->cost, 0);

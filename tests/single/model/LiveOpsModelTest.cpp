@@ -111,9 +111,9 @@ TEST_F(LiveOpsModelTest, only_training_events_start_a_stage_again)
     EXPECT_EQ(op.getCurrentStageNo(), 2);
     EXPECT_EQ(op.getLevelsForStage().size(), 3);
     EXPECT_EQ(events().resetToLevel(), 4);
-    op.resetStage();
+    op.resetCurrentStage();
     EXPECT_EQ(op.maxCompletedLevel(), 3);
-    op.resetStage();
+    op.resetCurrentStage();
     EXPECT_EQ(op.maxCompletedLevel(), 3) << "levels before the chest stay won";
     op.updateLevelProgress(6, {LiveOpVO::RESET_NO, 0, 0, 0, 0, 0, 1});
     EXPECT_EQ(op.maxCompletedLevel(), 6);
@@ -123,7 +123,7 @@ TEST_F(LiveOpsModelTest, only_training_events_start_a_stage_again)
         return openEvent("regular");
     }();
     win(regularEvent, 5);
-    regularEvent.resetStage();
+    regularEvent.resetCurrentStage();
     EXPECT_EQ(regularEvent.maxCompletedLevel(), 5);
     EXPECT_EQ(regularEvent.getLevelsForStage().size(), 6);
 }

@@ -217,7 +217,7 @@ TEST_F(LivesModelTest, a_level_opens_when_the_player_gets_a_life_unless_he_has_c
         PopUpManager::current().closeAllPanels();
         run->play(1);
         load(R"({"lives": 0, "lifeSlots": 4})");
-        lives().openLevelPanel(panel, levelNo);
+        lives().openLevelStartPanel(panel, levelNo);
         run->play(1);
         EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
     };

@@ -53,9 +53,9 @@ TEST_F(ModelsTest, coins_appear_on_the_bar_only_after_the_panel_that_tells_about
     UserModel& user = UserModel::current();
     GameRun::setCoins(2000);
     user.hideCoinsUntilAnnounced(UserModel::PURCHASE, 1200);
-    user.hideCoinsUntilAnnounced(UserModel::WELCOME, 200);
+    user.hideCoinsUntilAnnounced(UserModel::SIGN_IN_BONUS, 200);
     EXPECT_EQ(user.shownCoins(), 600);
-    user.releaseAnnouncedCoins(UserModel::WELCOME);
+    user.releaseAnnouncedCoins(UserModel::SIGN_IN_BONUS);
     user.landAllCoins();
     EXPECT_EQ(user.shownCoins(), 800);
     user.releaseAnnouncedCoins(UserModel::PURCHASE);

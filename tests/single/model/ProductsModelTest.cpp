@@ -285,7 +285,7 @@ TEST_F(ProductsModelTest, a_product_that_was_delivered_with_the_player_record_ca
     buyProduct("1001");
     run->play(4); // the game will check the purchase again in some seconds
     run->command("network on");
-    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+    Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
     run->play(0.5);
     expectBoth(expected, "with the record");
     buyProduct("1001");

@@ -50,7 +50,7 @@ TEST_F(SubscriptionModelTest, benefits_end_with_the_subscription)
 /// The lives must be stored before their animation ends. Otherwise the player could buy lives that he already has.
 TEST_F(SubscriptionModelTest, the_lives_of_the_daily_gift_are_added_immediately)
 {
-    GameRun::limitLives();
+    GameRun::reduceLivesTo();
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
     const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::LIVES).quantity;

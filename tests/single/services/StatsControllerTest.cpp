@@ -226,7 +226,7 @@ TEST_F(StatsControllerTest, a_level_is_reported_for_only_one_event)
 TEST_F(StatsControllerTest, boosters_are_reported_with_the_level_in_the_statistics_data)
 {
     statsContext.tilesLeft = 30;
-    stats->helperStat({.helper = "bomb1", .cost = 15, .amount = 0, .isOutOfMoves = true, .hasMatched = false});
+    stats->helperStat({.helper = "bomb1", .cost = 15, .amount = 0, .isOutOfMoves = true, .isTimeTileMatched = false});
     expectFields(report(), R"({"type": "helper", "quantity": 1, "level_id": 0, "oom": true, "afterPurchase": true,
         "additional_data": {"tiles_left": 30, "time_left": -1, "matched": false}})");
     stats->setStatsData("levelNo", 8);

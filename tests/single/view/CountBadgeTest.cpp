@@ -17,7 +17,7 @@ struct CountBadgeTest : GameTest {
         const Rect textBounds = number->textBounds(), badgeBounds = circle->bounds();
         EXPECT_LE(textBounds.width, badgeBounds.width - 2 * RIM_WIDTH + TOLERANCE) << count;
         EXPECT_NEAR(number->x() + textBounds.center().x, badgeBounds.center().x, 2) << count;
-        EXPECT_EQ(number->fittedSize(), number->size()) << count;
+        EXPECT_EQ(number->fittedFontSize(), number->size()) << count;
     }
 };
 

@@ -54,7 +54,7 @@ struct CoveredViewsTest : testing::TestWithParam<Device> {
         EventsMap::current().open(OpenPanelEvent::PURCHASE_PANEL.name, tab);
         run.play(2);
         ASSERT_TRUE(run.tap(button));
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("gainPanel"); }));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("gainPanel"); }));
         run.play(0.4);
         expectNothingCovered(button);
         run.play(1.5);
@@ -101,7 +101,7 @@ TEST_P(CoveredViewsTest, the_settings_are_not_covered_in_a_level_and_on_a_map)
 /// The screen is as full as possible: the buttons for the subscription, a sale and the login are visible.
 TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cover_each_other)
 {
-    Progress::releaseLevels();
+    Progress::setLastReleasedLevel();
     Progress::winLevelsUpTo(UserModel::lastReleasedLevel());
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
     DealsModel::current().loadProgressiveSaleData(

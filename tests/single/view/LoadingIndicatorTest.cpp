@@ -71,7 +71,7 @@ TEST_F(LoadingIndicatorTest, buttons_cannot_be_pressed_before_the_curtain_has_op
     ASSERT_TRUE(button);
     const auto isPressable = [button] {
         const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
-        return hit->isInside(*button) && Clock::current().seconds() >= Button::earliestPressTime(*hit);
+        return hit->isDescendantOf(*button) && Clock::current().seconds() >= Button::earliestPressTime(*hit);
     };
     ASSERT_TRUE(isPressable());
     curtain->show();

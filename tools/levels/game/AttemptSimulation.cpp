@@ -30,7 +30,7 @@
 
 namespace {
 
-constexpr int CHESTS_PER_LEVEL = 3, LAST_EARLY_LEVEL = 10, MAX_MOVES = 1000;
+constexpr int CHESTS_PER_LEVEL = 3, FIRST_LEVELS_COUNT = 10, MAX_MOVES_PER_ATTEMPT = 1000;
 constexpr double MIN_PAIR_SECONDS = 2, MAX_PAIR_SECONDS = 8; // seconds that the player needs for a pair
 
 /// Returns the button with this name, or null if it is missing or hidden.
@@ -111,7 +111,7 @@ bool AttemptSimulation::play(const std::function<bool(const LevelVO&)>& isWanted
                         std::to_string(tally.attempts) +
                         (isHouse ? " first attempts run out of time; set a longer time by a line \"time\"\n"
                                  : " attempts run out of time; increase it in content/tables/time.json\n");
-        sums[number <= LAST_EARLY_LEVEL ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(
+        sums[number <= FIRST_LEVELS_COUNT ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(
             tally);
         sums["in all"].add(tally);
     }
@@ -162,7 +162,7 @@ std::string AttemptSimulation::playAttempt(int level)
         return "not started";
     const int before = GameModel::current().gameSessionsCounter;
     for (int moves = 0; !isLevelOver(); ++moves) {
-        if (moves == MAX_MOVES) {
+        if (moves == MAX_MOVES_PER_ATTEMPT) {
             const Panel* panel = PopUpManager::current().getPanel<Panel>();
             std::fprintf(stderr, "Level %d does not end. Open panel: %s\n", level,
                          panel ? panel->name.c_str() : "none");

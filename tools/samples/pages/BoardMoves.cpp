@@ -27,7 +27,7 @@ struct BoardMoves : LevelSample {
     Container* taskCounter() const override { return _counter.get(); }
 
 private:
-    static constexpr int PICTURE_INTERVAL_MS = 100, PICTURES_PER_ROW = 5, PICTURES = 25;
+    static constexpr int PICTURE_INTERVAL_MS = 100, PICTURES_PER_ROW = 5, PICTURE_COUNT = 25;
     static constexpr double PICTURE_SCALE = 0.2;
 
     const Ref<Container> _scene = addChild(make<Container>());
@@ -37,7 +37,7 @@ private:
 
     void shoot()
     {
-        if (_shots >= PICTURES)
+        if (_shots >= PICTURE_COUNT)
             return;
         const auto shot = make<RenderTexture>(WIDTH * PICTURE_SCALE - 2, HEIGHT * PICTURE_SCALE - 2, 2);
         Matrix small;

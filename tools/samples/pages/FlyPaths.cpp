@@ -11,17 +11,17 @@ struct FlyPaths : Sample {
     FlyPaths()
     {
         for (int i = 0; i < 6; ++i)
-            fly({80, 170}, {400, 170});
+            animateCoin({80, 170}, {400, 170});
         label("to any side, by chance", 240, 290);
         for (int i = 0; i < 6; ++i)
-            fly({560, 170}, {880, 170}, {.ballistic = true});
+            animateCoin({560, 170}, {880, 170}, {.ballistic = true});
         label("never downwards", 720, 290);
 
         for (const double curvature : {0.15, 0.3, -0.3})
-            flyInArc({80, 470}, {400, 470}, curvature);
+            animateCoinInArc({80, 470}, {400, 470}, curvature);
         label("in arcs of 0.15, 0.3 and -0.3", 240, 590);
-        fly({560, 430}, {880, 430}, {.points = {{640, 360}, {780, 500}}});
-        fly({560, 560}, {880, 560}, {.scale = 1, .points = {{720, 520}}, .from = true});
+        animateCoin({560, 430}, {880, 430}, {.points = {{640, 360}, {780, 500}}});
+        animateCoin({560, 560}, {880, 560}, {.scale = 1, .points = {{720, 520}}, .from = true});
         label("through points; back from there", 720, 590);
     }
 
@@ -36,12 +36,12 @@ private:
         coin->setPosition(start);
         return coin;
     }
-    void fly(Point start, Point destination, AlignUtil::Flight flight = {})
+    void animateCoin(Point start, Point destination, AlignUtil::FlyPathOptions flight = {})
     {
         const Ref<DisplayObject> flying = coin(start, destination);
         leaveTrail(AlignUtil::flyPath(*this, *flying, destination, std::move(flight)), flying);
     }
-    void flyInArc(Point start, Point destination, double curvature)
+    void animateCoinInArc(Point start, Point destination, double curvature)
     {
         const Ref<DisplayObject> flying = coin(start, destination);
         leaveTrail(AlignUtil::flyBalisticPath(*this, *flying, destination, {.curvatureFactor = curvature}), flying);

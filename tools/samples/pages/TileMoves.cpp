@@ -17,13 +17,13 @@ struct TileMoves : LevelSample {
         strip([](Tile& tile) { tile.errorShake(0, 0.1, 7); });
         strip([](Tile& tile) { tile.hint(); });
         strip([](Tile& tile) { tile.playBestMatch(); }, 2);
-        strip([](Tile& tile) { tile.setExtraTime(); });
-        strip([this](Tile& tile) { fly(tile); }, 2);
+        strip([](Tile& tile) { tile.convertToTimeTile(); });
+        strip([this](Tile& tile) { animateMatch(tile); }, 2);
         strip(
             [this](Tile& tile) {
                 tile.setTask(ITile::Task::GOLD);
                 tile.updateDisplay();
-                tile.showDiamond(*this, [] {});
+                tile.playDiamondAnimation(*this, [] {});
                 tile.playGoldenAnimation(4);
             },
             2, 2);
@@ -56,7 +56,7 @@ private:
         act(*tile);
         _strips.push_back({scene, every, small, static_cast<double>(_strips.size()) * (CELL_HEIGHT + 1)});
     }
-    void fly(Tile& tile)
+    void animateMatch(Tile& tile)
     {
         tile.setPosition(10, 40);
         tween(tile, 0.6, {.x = 46, .y = 10}, Ease::quadIn).then([&tile] { tile.playDestroyAnimation(true); });

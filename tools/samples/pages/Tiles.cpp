@@ -54,7 +54,7 @@ private:
         state("hinted gem", ITile::Task::GEM)->hint();
         state("golden", ITile::Task::GOLD);
         state("hinted gold", ITile::Task::GOLD)->hint();
-        state("time")->setExtraTime();
+        state("time")->convertToTimeTile();
         makeHelper(state("bomb"), ITile::INCIDENTAL_BOMB);
         makeHelper(state("bomb on a gem", ITile::Task::GEM), ITile::INCIDENTAL_BOMB);
         makeHelper(state("glass"), ITile::INCIDENTAL_HINT);

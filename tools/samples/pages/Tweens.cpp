@@ -33,12 +33,13 @@ struct Tweens : Sample {
             tween(*ball, 1.5, {.x = 420}, ease).repeat(Tween::FOREVER, 0.3).alternatingDirection();
             y += 43;
         }
-        fly("through one point", 150, {520, 180}, Path::through({{700, 60}, {900, 180}}));
-        fly("through three points", 400, {520, 330}, Path::through({{620, 250}, {740, 380}, {840, 240}, {900, 330}}));
-        fly("bent towards one point", 510, {520, 540}, Path::bezier({{710, 340}, {900, 540}}));
+        animateAlongPath("through one point", 150, {520, 180}, Path::through({{700, 60}, {900, 180}}));
+        animateAlongPath("through three points", 400, {520, 330},
+                         Path::through({{620, 250}, {740, 380}, {840, 240}, {900, 330}}));
+        animateAlongPath("bent towards one point", 510, {520, 540}, Path::bezier({{710, 340}, {900, 540}}));
     }
 
-    void fly(const char* name, double labelY, Point start, const Path& path)
+    void animateAlongPath(const char* name, double labelY, Point start, const Path& path)
     {
         label(name, 710, labelY);
         Path way = path;

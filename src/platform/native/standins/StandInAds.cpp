@@ -54,12 +54,12 @@ void StandInAds::showOutcomeChoice(Kind kind)
 
 void StandInAds::addButton(Kind kind, const std::string& word, const std::string& outcome, Point place)
 {
-    constexpr double WIDTH = 360, HEIGHT = 110, SIZE = 54;
-    const Ref<TextField> answer = _adScreen->addChild(make<TextField>(WIDTH, HEIGHT, word));
-    answer->setSize(SIZE);
+    constexpr double BUTTON_WIDTH = 360, BUTTON_HEIGHT = 110, FONT_SIZE = 54;
+    const Ref<TextField> answer = _adScreen->addChild(make<TextField>(BUTTON_WIDTH, BUTTON_HEIGHT, word));
+    answer->setSize(FONT_SIZE);
     answer->setColor(0xffffff);
     answer->setBorder(true);
-    answer->setPosition(place.x - WIDTH / 2, place.y - HEIGHT / 2);
+    answer->setPosition(place.x - BUTTON_WIDTH / 2, place.y - BUTTON_HEIGHT / 2);
     answer->addListener<TouchEvent>(TouchEvent::TOUCH, *this,
                                     [this, kind, outcome, field = answer.get()](const TouchEvent& event) {
                                         if (event.findTouch(*field, Touch::Phase::ENDED))

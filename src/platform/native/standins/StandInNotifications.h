@@ -38,7 +38,7 @@ public:
             this->send(Event::AUTHORISATION_CHANGED);
         });
     }
-    void registerGame() override {}
+    void registerForNotifications() override {}
 
 private:
     Authorisation _authorisation = Authorisation::NOT_DETERMINED;

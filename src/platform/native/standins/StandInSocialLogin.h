@@ -50,7 +50,7 @@ public:
         std::istringstream loginStream(*savedLogin);
         int64_t loginTime = now();
         loginStream >> _memberId >> loginTime; // earlier versions stored no time
-        signIn(loginTime + SIXTY_DAYS > now() ? now() : loginTime);
+        signIn(loginTime + TOKEN_LIFETIME_MS > now() ? now() : loginTime);
         saveLogin();
     }
     std::optional<Token> accessToken() const override { return _isLimitedLogin ? std::nullopt : _token; }
@@ -96,7 +96,7 @@ public:
     }
 
 private:
-    static constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
+    static constexpr int64_t TOKEN_LIFETIME_MS = 60 * 24 * 3'600'000LL;
     static constexpr const char *LOGIN_FILE = "standInMember", *DEFAULT_MEMBER = "100200300";
 
     std::string _memberId = DEFAULT_MEMBER;
@@ -114,7 +114,7 @@ private:
         const bool isDefaultMember = _memberId == DEFAULT_MEMBER;
         const std::string name = isDefaultMember ? "stand-in" : "stand-in-" + _memberId;
         _loginTime = since;
-        _token = Token{name + ":" + std::to_string(since), _memberId, since + SIXTY_DAYS};
+        _token = Token{name + ":" + std::to_string(since), _memberId, since + TOKEN_LIFETIME_MS};
         _profile = {_memberId, isDefaultMember ? "Mara" : _memberId};
     }
     void saveLogin() const

@@ -51,7 +51,7 @@ void BoardUtils::setWinningMoves(const PredictPairSystem::MatchSequence& pairs)
         way.push_back(placesOf(partner ? Tiles{tile, partner} : Tiles{tile}));
 }
 
-Tiles BoardUtils::findNextMatch()
+Tiles BoardUtils::findNextWinningMatch()
 {
     while (!way.empty()) {
         if (Tiles tiles = _grid.getTiles(way.front()); !tiles.empty())

@@ -39,7 +39,7 @@ public:
     std::vector<std::vector<TilePlace>> way;
     void setWinningMoves(const PredictPairSystem::MatchSequence& pairs);
     /// The tiles of the next match in `way` that are still on the board. Removes finished matches from `way`.
-    Tiles findNextMatch();
+    Tiles findNextWinningMatch();
 
     /// Gives a symbol to each tile that has none, and marks the tiles of the tasks.
     void fillBoard();

@@ -12,8 +12,9 @@
 /// player sees them. `Tile` derives from this class and shows it.
 class ITile {
 public:
-    enum class Task { NONE, GOLD, GEM };                    // whether the tile counts for one of the level's tasks
-    static constexpr const char *HELPER = "h", *TIME = "t"; // symbols of tiles that are taken by a single tap
+    enum class Task { NONE, GOLD, GEM }; // whether the tile counts for one of the level's tasks
+    static constexpr const char *HELPER_SYMBOL = "h",
+                                *TIME_SYMBOL = "t"; // symbols of tiles that are taken by a single tap
     static constexpr const char *INCIDENTAL_BOMB = "incidentalBomb", *INCIDENTAL_HINT = "incidentalHint";
 
     explicit ITile(const TilePlace& place) : place(place) {}
@@ -28,10 +29,10 @@ public:
     Task task() const { return _task; }
     bool isGolden() const { return _task == Task::GOLD; }
     bool hasGem() const { return _task == Task::GEM; }
-    bool isHelper() const { return _symbol == HELPER; }
+    bool isHelper() const { return _symbol == HELPER_SYMBOL; }
     /// `INCIDENTAL_BOMB` or `INCIDENTAL_HINT` if the tile is a booster, otherwise "".
     const std::string& helper() const { return _helper; }
-    bool extraTime() const { return _symbol == TIME; }
+    bool extraTime() const { return _symbol == TIME_SYMBOL; }
     /// The player removes the tile by a single tap, without a second tile.
     bool isSingleTapTile() const { return isHelper() || extraTime(); }
     /// Golden tiles only match each other, and so do tiles without a symbol.
@@ -55,16 +56,16 @@ public:
     void setHelper(std::string kind)
     {
         _helper = std::move(kind);
-        setSymbol(HELPER);
+        setSymbol(HELPER_SYMBOL);
     }
     /// Makes this a time tile. `isPlayed` is false after an undo, so that the animation does not play again.
-    virtual void setExtraTime(bool /*isPlayed*/ = true)
+    virtual void convertToTimeTile(bool /*isPlayed*/ = true)
     {
         setTask(Task::NONE);
-        setSymbol(TIME);
+        setSymbol(TIME_SYMBOL);
     }
     /// Plays the animation of a matched golden tile's diamond, then calls `then`.
-    virtual void showDiamond(const Owner& /*owner*/, std::function<void()> then) { then(); }
+    virtual void playDiamondAnimation(const Owner& /*owner*/, std::function<void()> then) { then(); }
 
     /// Clears everything that a deal has set.
     void reset()

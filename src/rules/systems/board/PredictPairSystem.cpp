@@ -254,7 +254,7 @@ PredictPairSystem::Prediction simulateUntilWon(IAbstractBoard& board, const std:
     for (int attempt = 1;; ++attempt) {
         Simulation game(board, false);
         game.play();
-        if (game.isWon() || attempt == PredictPairSystem::MAX_WIN_ATTEMPTS)
+        if (game.isWon() || attempt == PredictPairSystem::MAX_DEALS_UNTIL_WINNABLE)
             return {game.matchSequence(), game.isWon(), game.closeAttempt(range), game.traceInfo(0)};
         dealAgain(board, isFreshDeal);
     }

@@ -22,7 +22,7 @@ public:
 
     /// About one deal in seven can't be won, mostly because the last two tiles lie on top of each other. Then the board
     /// is dealt again, up to this often.
-    static constexpr int MAX_WIN_ATTEMPTS = 50;
+    static constexpr int MAX_DEALS_UNTIL_WINNABLE = 50;
 
     using Pair = std::array<ITile*, 2>; // the second is null for a tile that is removed by a single tap
     using MatchSequence = std::vector<Pair>;

@@ -28,7 +28,7 @@ void CollectGoldTask::finishInit()
 {
     Tiles tiles = getPresetGoldenPair();
     if (tiles.size() != PAIR_SIZE)
-        tiles = getTilesByChance();
+        tiles = getRandomTiles();
     if (tiles.size() != PAIR_SIZE)
         tiles = getFixedSymbolPair();
     for (ITile* tile : tiles)
@@ -44,7 +44,7 @@ Tiles CollectGoldTask::getPresetGoldenPair() const
 }
 
 /// Two random tiles, if possible two that don't lie on top of each other, so that they can be matched.
-Tiles CollectGoldTask::getTilesByChance() const
+Tiles CollectGoldTask::getRandomTiles() const
 {
     Tiles candidates = getPossibleGoldenTiles();
     for (ITile* one : candidates)

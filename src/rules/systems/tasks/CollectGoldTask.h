@@ -12,7 +12,7 @@ public:
 
 private:
     TileGrid::Tiles getPresetGoldenPair() const;
-    TileGrid::Tiles getTilesByChance() const;
+    TileGrid::Tiles getRandomTiles() const;
     TileGrid::Tiles getFixedSymbolPair() const;
     TileGrid::Tiles getPossibleGoldenTiles() const;
     bool isUnder(const ITile& tile, ITile& other) const;

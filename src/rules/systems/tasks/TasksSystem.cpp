@@ -106,7 +106,7 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
         };
         ++_runningAnimationCount;
         if (golden)
-            golden->showDiamond(*this, finish);
+            golden->playDiamondAnimation(*this, finish);
         else
             finish();
     }

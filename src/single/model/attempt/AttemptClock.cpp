@@ -11,11 +11,11 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{AttemptClock::readTuning};
+static const DataReaders::TuningReader tuningReader{AttemptClock::readTuning};
 
 void AttemptClock::readTuning(const Value& data)
 {
-    UNCOUNTED_SECONDS = data["PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED"].number();
+    UNCOUNTED_SECONDS_AFTER_HELPER = data["PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED"].number();
 }
 
 AttemptClock::AttemptClock(EventSender& dispatcher) : _dispatcher(dispatcher)
@@ -44,14 +44,14 @@ bool AttemptClock::isRunning() const
 void AttemptClock::onFrame(const FrameEvent& frame)
 {
     // Of a longer frame only this much counts, since the delay is not the player's fault.
-    constexpr double MAX_FRAME_SECONDS = 0.5;
+    constexpr double MAX_COUNTED_FRAME_SECONDS = 0.5;
     const bool isOn = isRunning();
     Window::current().keepScreenOn(isOn);
     if (std::exchange(_wasRunning, isOn) != isOn)
         _dispatcher.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
     if (!isOn)
         return;
-    const double seconds = std::min(frame.seconds, MAX_FRAME_SECONDS);
+    const double seconds = std::min(frame.seconds, MAX_COUNTED_FRAME_SECONDS);
     _secondsPlayed += seconds;
     GameModel& game = GameModel::current();
     if (!game.isPOI()) {
@@ -84,7 +84,7 @@ void AttemptClock::addSeconds(int seconds)
 
 void AttemptClock::onActivateHelper(const HelperEvent& event)
 {
-    _countdownPauseSecondsLeft = UNCOUNTED_SECONDS;
+    _countdownPauseSecondsLeft = UNCOUNTED_SECONDS_AFTER_HELPER;
     if (GameModel::current().isInfinityTime())
         return;
     const HelperVO* helper = HelpersModel::current().getHelper(event.helper);

@@ -30,7 +30,8 @@ public:
     int secondsPlayed() const { return static_cast<int>(_secondsPlayed); }
 
 private:
-    inline static Static<double> UNCOUNTED_SECONDS{0}; // after the use of a booster, this many seconds are not counted
+    inline static Static<double> UNCOUNTED_SECONDS_AFTER_HELPER{
+        0}; // after the use of a booster, this many seconds are not counted
 
     EventSender& _dispatcher;
     double _secondsLeft = INFINITY_TIME, _secondsPlayed = 0;

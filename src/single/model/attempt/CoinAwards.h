@@ -34,7 +34,7 @@ struct CoinAwards {
         const auto index = static_cast<size_t>(openedChests);
         return index < baseCoins.size() ? baseCoins[index] : 0;
     }
-    static int forTime(int secondsLeft, bool isPoi)
+    static int forTimeLeft(int secondsLeft, bool isPoi)
     {
         const int seconds = isPoi ? TUNING->poiSecondsPerCoin : TUNING->secondsPerCoin;
         return seconds > 0 ? secondsLeft / seconds : 0;

@@ -14,12 +14,13 @@ bool isUnlocked(const std::string& name)
 {
     const HelperVO* helper = HelpersModel::current().getHelper(name);
     return helper && !GameSettings::FIRST_RUN && HelpersModel::current().isUnlocked(name) &&
-           (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::willGiveHelper(name));
+           (UserModel::current().maxCompletedLevel() >= helper->minLevel ||
+            !TutorialsModel::willTutorialGiveHelper(name));
 }
 
 } // namespace
 
-HelperAvailability::HelperAvailability() : _areFreeTilesShown(GameModel::current().clickableTilesReveal()) {}
+HelperAvailability::HelperAvailability() : _areFreeTilesMarked(GameModel::current().clickableTilesReveal()) {}
 
 HelperAvailability::State HelperAvailability::stateOnBoard(const std::string& helper)
 {
@@ -28,7 +29,7 @@ HelperAvailability::State HelperAvailability::stateOnBoard(const std::string& he
     if (exists() && current().isInUse(helper))
         return State::IN_USE;
     if (!exists() || BoardUtils::current().isFinished())
-        return State::FROZEN;
+        return State::NO_ACTIVE_BOARD;
     return current().isNeeded(helper) ? State::AVAILABLE : State::NOT_NEEDED;
 }
 
@@ -39,7 +40,7 @@ HelperAvailability::State HelperAvailability::state(const std::string& helper)
         return state;
     if (!isUnlocked(helper))
         return State::LOCKED;
-    return current().isInUse(HelpersModel::BOMB) ? State::BOMB_FIRST : state;
+    return current().isInUse(HelpersModel::BOMB) ? State::BLOCKED_BY_BOMB : state;
 }
 
 void HelperAvailability::setInUse(const std::string& helper, bool isInUse)
@@ -54,7 +55,7 @@ bool HelperAvailability::isNeeded(const std::string& helper) const
 {
     const BoardUtils& board = BoardUtils::current();
     if (helper == HelpersModel::LAMP)
-        return !_areFreeTilesShown && !board.areAllTilesAvailable();
+        return !_areFreeTilesMarked && !board.areAllTilesAvailable();
     if (helper == HelpersModel::BOMB)
         return board.hasTileRemovableByBomb();
     return helper != HelpersModel::UNDO || board.hasUndoTiles();

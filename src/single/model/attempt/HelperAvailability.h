@@ -13,10 +13,10 @@ public:
     enum class State {
         UNLIMITED, // the lamp of a subscriber, which is always on
         IN_USE,
-        FROZEN,     // there is no board, or nothing is left to do on it
-        LOCKED,     // the player doesn't have the booster yet
-        BOMB_FIRST, // the player has to throw a bomb before using another booster of the bar
-        NOT_NEEDED, // the booster would change nothing on the board
+        NO_ACTIVE_BOARD, // there is no board, or nothing is left to do on it
+        LOCKED,          // the player doesn't have the booster yet
+        BLOCKED_BY_BOMB, // the player has to throw a bomb before using another booster of the bar
+        NOT_NEEDED,      // the booster would change nothing on the board
         AVAILABLE
     };
 
@@ -24,7 +24,7 @@ public:
 
     /// What the button of this booster in the booster bar has to show.
     static State state(const std::string& helper);
-    /// The booster would change something on the board. `LOCKED` and `BOMB_FIRST` don't count here: tutorials and
+    /// The booster would change something on the board. `LOCKED` and `BLOCKED_BY_BOMB` don't count here: tutorials and
     /// offers also give boosters that are still locked, and the player can get more time with a bomb in hand.
     static bool isUseful(const std::string& helper) { return stateOnBoard(helper) == State::AVAILABLE; }
 
@@ -34,7 +34,7 @@ public:
 
 private:
     std::set<std::string> _helpersInUse;
-    const bool _areFreeTilesShown; // free tiles are marked anyway, so the lamp booster would be useless
+    const bool _areFreeTilesMarked; // free tiles are marked anyway, so the lamp booster would be useless
 
     static State stateOnBoard(const std::string& helper);
     bool isNeeded(const std::string& helper) const;

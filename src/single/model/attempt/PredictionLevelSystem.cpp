@@ -14,7 +14,8 @@
 #include <algorithm>
 #include <sstream>
 
-static const DataReaders::TuningReader tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
+static const DataReaders::TuningReader tuningReader{
+    [](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
 
 namespace {
 
@@ -41,7 +42,7 @@ std::pair<int64_t, int64_t> secondsSinceFirstAndLastAttempt(const AttemptVO& att
 
 /// Returns the chance that a shuffle leads to a dead end: `chances` has one for the first shuffle, one for the second,
 /// and so on. All further shuffles have the last chance. Without any chances, returns -1.
-double shuffleChance(const std::vector<double>& chances, int shuffleNo)
+double shuffleDeadEndChance(const std::vector<double>& chances, int shuffleNo)
 {
     return chances.empty() ? -1 : chances[std::min(static_cast<size_t>(shuffleNo), chances.size()) - 1];
 }
@@ -140,8 +141,8 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAtte
 
     if (areAllChestsOpen(current.levelNo) && current.mode != CurrentAttempt::EGL_MODE &&
         current.mode != CurrentAttempt::LIVE_OP_MODE) {
-        const auto& rows = RigTables::passedLevelChances();
-        const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(current.levelNo);
+        const auto& rows = RigTables::passedLevelRigChances();
+        const RigLevelProbabilityVO* row = RigTables::findPassedLevelRigChances(current.levelNo);
         if (row || !rows.empty())
             setRigMode(getProbabilityBy((row ? *row : rows.back()).rig_mode_chance));
         rigModeStats = counts;
@@ -154,7 +155,7 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level, const CurrentAtte
     }
     isEasyModeCandidate = isEasyModeDue(*segment, attempt);
     const RigMode wanted = isEasyModeCandidate ? RigMode::EASY : RigMode::RIGGED;
-    const ModeChance draw = findModeChance(*segment, attempt, runAttempt);
+    const RigModeChance draw = findRigModeChance(*segment, attempt, runAttempt);
     if (draw.chance > 0 && MathUtil::flipCoin(draw.chance))
         setRigMode(wanted);
     const auto [sinceFirst, sinceLast] = secondsSinceFirstAndLastAttempt(attempt);
@@ -175,8 +176,8 @@ PredictionLevelSystem::RigMode PredictionLevelSystem::getProbabilityBy(const Rig
 }
 
 /// The chance that the attempt gets the mode for which it is due, easy or rigged.
-PredictionLevelSystem::ModeChance PredictionLevelSystem::findModeChance(const RigSegmentVO& segment,
-                                                                        const AttemptVO& attempt, int runAttempt)
+PredictionLevelSystem::RigModeChance PredictionLevelSystem::findRigModeChance(const RigSegmentVO& segment,
+                                                                              const AttemptVO& attempt, int runAttempt)
 {
     if (isEasyModeCandidate) {
         if (segment.easyMode)
@@ -224,10 +225,10 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     double chance = -1;
     // This rule also holds in live events, although `checkRigMode` excludes them: the difference is intended.
     if (areAllChestsOpen(level.number) && current.mode != CurrentAttempt::EGL_MODE) {
-        const RigLevelProbabilityVO* row = RigTables::findPassedLevelChances(level.number);
+        const RigLevelProbabilityVO* row = RigTables::findPassedLevelRigChances(level.number);
         reason = row ? "For Passed Level" : "No information";
         if (row)
-            chance = shuffleChance(row->reshuffleRigChance, shuffleNo);
+            chance = shuffleDeadEndChance(row->reshuffleRigChance, shuffleNo);
     } else if (const RigSegmentVO* segment = RigTables::getSegment(level, current.mode, current.task); !segment)
         reason = reportLine("No Segment for level ", level.number);
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
@@ -239,7 +240,7 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
         });
         if (band != segment->reshuffleAttempts.end()) {
             reason = "Difficulty: " + segment->name;
-            chance = shuffleChance(band->rigChance, shuffleNo);
+            chance = shuffleDeadEndChance(band->rigChance, shuffleNo);
         }
     }
     const bool leadsToWin = chance <= 0 || !MathUtil::flipCoin(chance);

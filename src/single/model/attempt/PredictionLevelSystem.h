@@ -36,7 +36,7 @@ public:
     inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo, predictionTraceInfo;
 
 private:
-    struct ModeChance {
+    struct RigModeChance {
         const char* name = "no chance";
         double chance = 0;
     };
@@ -44,7 +44,7 @@ private:
     static bool isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt);
     static void setRigMode(RigMode mode);
     static RigMode getProbabilityBy(const RigLevelProbabilityVO::Chances& chances);
-    static ModeChance findModeChance(const RigSegmentVO& segment, const AttemptVO& attempt, int runAttempt);
+    static RigModeChance findRigModeChance(const RigSegmentVO& segment, const AttemptVO& attempt, int runAttempt);
     static bool isReshuffleWinPath(const BoardUtils& board, int shuffleNo, const CurrentAttempt& current);
     static std::vector<int> getAttemptRangeByRig(std::vector<int> range, bool leadsToWin);
     static void notifyRigInfoChange();

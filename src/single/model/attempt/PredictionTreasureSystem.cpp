@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <array>
 
-static const DataReaders::TuningReader tuning{PredictionTreasureSystem::parseData};
+static const DataReaders::TuningReader tuningReader{PredictionTreasureSystem::parseData};
 
 namespace {
 

@@ -6,12 +6,12 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{RigTables::parseData};
+static const DataReaders::TuningReader tuningReader{RigTables::parseData};
 
 namespace {
 
 constexpr std::string_view SEGMENTS_TABLE_PREFIX = "RIG_SYSTEM_SEGMENTS_", LIVE_OPS_TABLE = "LIVE_OPS";
-constexpr std::array TABLES_BY_CHEST{"GOLD_TASK", "SUITS_TASK", "TILES_TASK"};
+constexpr std::array TABLE_NAMES_BY_CHEST{"GOLD_TASK", "SUITS_TASK", "TILES_TASK"};
 
 } // namespace
 
@@ -29,7 +29,8 @@ void RigTables::parseData(const Value& gameData)
                 segment.name = name;
                 readFields(segment, row);
             }
-    _passedLevelChances = fromValue<std::vector<RigLevelProbabilityVO>>(gameData["RIG_PROBABILITY_FOR_PASSED_LEVEL"]);
+    _passedLevelRigChances =
+        fromValue<std::vector<RigLevelProbabilityVO>>(gameData["RIG_PROBABILITY_FOR_PASSED_LEVEL"]);
 
     if (gameData.has("SHOW_RIG_INFO"))
         SHOW_RIG_INFO = static_cast<bool>(gameData["SHOW_RIG_INFO"]);
@@ -55,8 +56,8 @@ std::string RigTables::getTableName(const LevelVO& level, std::string_view mode,
         return std::string(LIVE_OPS_TABLE);
     if (mode == LevelVO::POI)
         return "POI_TASK_STAGE_" + std::to_string(level.order);
-    const auto chest = std::min(static_cast<size_t>(task), TABLES_BY_CHEST.size() - 1);
-    return std::string(TABLES_BY_CHEST[chest]) + (mode == CurrentAttempt::EGL_MODE ? "_END_GAME" : "");
+    const auto chest = std::min(static_cast<size_t>(task), TABLE_NAMES_BY_CHEST.size() - 1);
+    return std::string(TABLE_NAMES_BY_CHEST[chest]) + (mode == CurrentAttempt::EGL_MODE ? "_END_GAME" : "");
 }
 
 const RigSegmentVO* RigTables::getSegment(const LevelVO& level, std::string_view mode, int task)
@@ -68,10 +69,10 @@ const RigSegmentVO* RigTables::getSegment(const LevelVO& level, std::string_view
     return segment == table->second.end() ? nullptr : &segment->second;
 }
 
-const RigLevelProbabilityVO* RigTables::findPassedLevelChances(int levelNo)
+const RigLevelProbabilityVO* RigTables::findPassedLevelRigChances(int levelNo)
 {
-    const auto row = std::ranges::find_if(*_passedLevelChances, [levelNo](const RigLevelProbabilityVO& one) {
+    const auto row = std::ranges::find_if(*_passedLevelRigChances, [levelNo](const RigLevelProbabilityVO& one) {
         return MathUtil::inFullRangeArray(levelNo, one.level_range);
     });
-    return row == _passedLevelChances->end() ? nullptr : &*row;
+    return row == _passedLevelRigChances->end() ? nullptr : &*row;
 }

@@ -25,14 +25,14 @@ public:
     /// The segment for a level and its current task, or nullptr.
     static const RigSegmentVO* getSegment(const LevelVO& level, std::string_view mode, int task);
     /// The first row whose range contains the level, or nullptr. "Passed" levels are those with three open chests.
-    static const RigLevelProbabilityVO* findPassedLevelChances(int levelNo);
-    static const std::vector<RigLevelProbabilityVO>& passedLevelChances() { return _passedLevelChances; }
+    static const RigLevelProbabilityVO* findPassedLevelRigChances(int levelNo);
+    static const std::vector<RigLevelProbabilityVO>& passedLevelRigChances() { return _passedLevelRigChances; }
 
 private:
     using Segments = std::map<std::string, RigSegmentVO, std::less<>>;
 
     inline static Static<std::map<std::string, Segments, std::less<>>> _segments; // by the name of the table
-    inline static Static<std::vector<RigLevelProbabilityVO>> _passedLevelChances;
+    inline static Static<std::vector<RigLevelProbabilityVO>> _passedLevelRigChances;
 
     static std::string getTableName(const LevelVO& level, std::string_view mode, int task);
 };

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{ScoreRules::readTuning};
+static const DataReaders::TuningReader tuningReader{ScoreRules::readTuning};
 
 void ScoreRules::readTuning(const Value& data)
 {

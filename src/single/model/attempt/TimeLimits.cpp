@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <numeric>
 
-static const DataReaders::TuningReader tuning{TimeLimits::readTuning};
+static const DataReaders::TuningReader tuningReader{TimeLimits::readTuning};
 
 namespace {
 
@@ -40,7 +40,7 @@ double TimeLimits::scaleTimeByRigMode(const AttemptVO& attempt)
 /// Uses the time for the first chest. If there is none, because that chest was opened together with another one, the
 /// time for the second chest counts. The player may have hurried in that attempt, so each loss with a time limit gives
 /// more time, also for the next chest.
-int TimeLimits::getStageTime(const LevelVO& level, int stage)
+int TimeLimits::getChestTimeLimit(const LevelVO& level, int stage)
 {
     const bool isLast = stage == 2;
     const AttemptVO* first = findAttempt(level.number, 0);
@@ -49,17 +49,19 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
         return attempt && attempt->timeToFinish >= MIN_VALID_FINISH_SECONDS;
     };
     const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
-    const double time =
-        known ? scaleTimeByRigMode(*known) * (isLast ? TUNING->allTilesTimeFactor : 1)
-              : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
-    const double least = first && first->rigMode == EASY_RIG_MODE ? TUNING->minSecondsAfterEasy : TUNING->minSeconds;
+    const double time = known ? scaleTimeByRigMode(*known) * (isLast ? TUNING->allTilesTimeFactor : 1)
+                              : level.totalTiles() * (isLast ? TUNING->secondsPerTileForThirdChest
+                                                             : TUNING->secondsPerTileForSecondChest);
+    const double least =
+        first && first->rigMode == EASY_RIG_MODE ? TUNING->minChestSecondsAfterEasyDeal : TUNING->minChestSeconds;
     int losses = 0;
     for (int timed = 1; timed <= stage; ++timed)
         if (const AttemptVO* attempt = findAttempt(level.number, timed))
             losses += attempt->fails;
     const double given = std::max(std::floor(time), least) * (1 + TUNING->extraTimeFactorPerLoss * losses);
     return static_cast<int>(
-        std::max(std::max(1.0, MathUtil::round(given / ROUNDING_SECONDS)) * ROUNDING_SECONDS, TUNING->minSeconds));
+        std::max(std::max(1.0, MathUtil::round(given / TIME_LIMIT_STEP_SECONDS)) * TIME_LIMIT_STEP_SECONDS,
+                 TUNING->minChestSeconds));
 }
 
 /// The last attempts at all houses from `fromLevel` to `toLevel` that the player has won, sorted by number.
@@ -74,10 +76,10 @@ std::vector<AttemptVO> TimeLimits::finishedPoiAttempts(int fromLevel, int toLeve
     return attempts;
 }
 
-int TimeLimits::roundPoiTime(double seconds)
+int TimeLimits::roundPoiTimeLimit(double seconds)
 {
-    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / ROUNDING_SECONDS));
-    return static_cast<int>(std::max(steps * ROUNDING_SECONDS, TUNING->poiMinSeconds));
+    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / TIME_LIMIT_STEP_SECONDS));
+    return static_cast<int>(std::max(steps * TIME_LIMIT_STEP_SECONDS, TUNING->poiMinSeconds));
 }
 
 int TimeLimits::getPoiTime(const LevelVO& poi)
@@ -99,7 +101,7 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
     if (times.empty())
         return static_cast<int>(TUNING->poiDefaultMinutes * 60);
     if (isEarly)
-        return roundPoiTime(average(times) * poi.timeMultiplier);
+        return roundPoiTimeLimit(average(times) * poi.timeMultiplier);
     const double factor = poi.timeMultiplier + TUNING->extraTimeFactorPerLoss * attempts.back().fails;
-    return roundPoiTime(std::floor(average(times)) * factor);
+    return roundPoiTimeLimit(std::floor(average(times)) * factor);
 }

@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <sstream>
 
-static const DataReaders::TuningReader tuning{TimeSystem::readTuning};
+static const DataReaders::TuningReader tuningReader{TimeSystem::readTuning};
 
 namespace {
 
@@ -37,13 +37,13 @@ void TimeSystem::finishInit()
     const GameModel& game = GameModel::current();
     _startingSeconds = game.levelTotalTime();
     _startingPairs = game.levelTotalTiles() / 2;
-    _secondsToAward = 0;
+    _secondsInTimeTiles = 0;
 }
 
 /// Called when the player gets seconds, usually from a time tile. Negative ones belong to an undo and are ignored.
 void TimeSystem::onAddedTime(const GameEvent::AddedTime& event)
 {
-    _secondsToAward = std::max(0, _secondsToAward - std::max(0, event.seconds));
+    _secondsInTimeTiles = std::max(0, _secondsInTimeTiles - std::max(0, event.seconds));
 }
 
 /// The remaining pairs as a part of all pairs, from 0 to 1.
@@ -55,12 +55,12 @@ double TimeSystem::pairsLeftRatio() const
 /// The remaining time as a part of the time limit, from 0 to 1.
 double TimeSystem::timeLeftRatio() const
 {
-    const double seconds = GameModel::current().timeLeft() + _secondsToAward;
+    const double seconds = GameModel::current().timeLeft() + _secondsInTimeTiles;
     return _startingSeconds == 0 ? 0 : roundToThousandths(seconds / _startingSeconds);
 }
 
 /// How many seconds the player is too slow to finish in time at a constant pace; negative if the player is faster.
-int TimeSystem::secondsBehind() const
+int TimeSystem::secondsBehindSchedule() const
 {
     return -static_cast<int>(roundToThousandths(timeLeftRatio() - pairsLeftRatio()) * _startingSeconds);
 }
@@ -68,7 +68,7 @@ int TimeSystem::secondsBehind() const
 bool TimeSystem::makeMatch()
 {
     const GameModel& game = GameModel::current();
-    const int behind = secondsBehind();
+    const int behind = secondsBehindSchedule();
     _timeTileChance.reset();
     if (game.isInfinityTime() || behind <= 0 || _awardedTimeTilePairs >= TUNING->maxTimeTilePairs ||
         game.tilesLeft() <= TUNING->noTimeTilesInLastTiles ||
@@ -93,20 +93,20 @@ void TimeSystem::awardTimeTiles(int seconds)
                               : MathUtil::round(static_cast<double>(seconds) / TUNING->secondsPerTimeTilePair);
     const int pairs = std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)),
                                TUNING->maxTimeTilePairs - _awardedTimeTilePairs);
-    for (const Tiles& tiles : chooseTilePairs(pairs)) {
-        makeTimeTiles(tiles, true);
+    for (const Tiles& tiles : chooseTimeTilePairs(pairs)) {
+        convertToTimeTiles(tiles, true);
         StatsController& reports = StatsController::current();
         reports.setStatsData("levelNo", _board.levelVO().number);
         reports.helperStat({.helper = "extraTime",
                             .amount = static_cast<int>(tiles.size()) / 2,
                             .includesDealInfo = true,
-                            .hasMatched = false});
+                            .isTimeTileMatched = false});
     }
 }
 
 /// Chooses groups of matching tiles with at least one free tile. One pair is a group of two. Two pairs are a group of
 /// four or, if there is none, two groups of two. Groups with more free tiles are preferred.
-std::vector<Tiles> TimeSystem::chooseTilePairs(int pairs) const
+std::vector<Tiles> TimeSystem::chooseTimeTilePairs(int pairs) const
 {
     const auto freeTiles = [this](const Tiles& tiles) { return _board.getSelectableTilesFor(tiles).size(); };
     std::vector<Tiles> twos, fours;
@@ -123,13 +123,13 @@ std::vector<Tiles> TimeSystem::chooseTilePairs(int pairs) const
     return groups;
 }
 
-void TimeSystem::makeTimeTiles(const Tiles& tiles, bool isPlayed)
+void TimeSystem::convertToTimeTiles(const Tiles& tiles, bool isPlayed)
 {
     for (const double delay : {0.0, 0.4})
         later(delay, [] { SoundsManager::current().playSound("second"); });
     for (ITile* tile : tiles)
-        tile->setExtraTime(isPlayed);
-    _secondsToAward += secondsPerTimeTile() * static_cast<int>(tiles.size());
+        tile->convertToTimeTile(isPlayed);
+    _secondsInTimeTiles += secondsPerTimeTile() * static_cast<int>(tiles.size());
     _awardedTimeTilePairs += static_cast<int>(tiles.size()) / 2;
 }
 
@@ -137,7 +137,7 @@ void TimeSystem::undo(const Tiles& tiles)
 {
     if (tiles.empty() || !tiles.front()->extraTime())
         return;
-    makeTimeTiles(tiles, false);
+    convertToTimeTiles(tiles, false);
     const bool canTakeAll =
         GameModel::current().timeLeft() - TUNING->secondsPerTimeTilePair > MIN_SECONDS_TAKEN_BY_UNDO;
     _dispatcher.send(GameEvent::CHECK_EXTRA_TIME,
@@ -153,7 +153,8 @@ std::string TimeSystem::traceInfo() const
     text << "-time system\nPercent Done: " << static_cast<int>(100 - pairsLeftRatio() * 100)
          << "%\nCurrent time: " << percent(timeLeftRatio()) << "%\nMatches left: " << percent(pairsLeftRatio())
          << "%\nPlayer Progress : " << percent(timeLeftRatio() - pairsLeftRatio())
-         << "%\nPlayer Progress Time : " << -secondsBehind() << "\nRewarded No: " << _awardedTimeTilePairs << "\n";
+         << "%\nPlayer Progress Time : " << -secondsBehindSchedule() << "\nRewarded No: " << _awardedTimeTilePairs
+         << "\n";
     if (_timeTileChance)
         text << "Award Chance:" << *_timeTileChance << "%\n";
     return text.str();

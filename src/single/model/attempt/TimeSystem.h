@@ -67,15 +67,15 @@ private:
     EventSender& _dispatcher;
     int _startingSeconds = 0;
     int _startingPairs = 0;
-    int _secondsToAward = 0; // of the time tiles that are still on the board
+    int _secondsInTimeTiles = 0; // of the time tiles that are still on the board
     int _awardedTimeTilePairs = 0;
     std::optional<int> _timeTileChance; // in percent, after the last match; none if the player was fast enough
 
-    int secondsBehind() const;
+    int secondsBehindSchedule() const;
     double timeLeftRatio() const;
     double pairsLeftRatio() const;
     void awardTimeTiles(int seconds);
-    std::vector<TileGrid::Tiles> chooseTilePairs(int pairs) const;
-    void makeTimeTiles(const TileGrid::Tiles& tiles, bool isPlayed);
+    std::vector<TileGrid::Tiles> chooseTimeTilePairs(int pairs) const;
+    void convertToTimeTiles(const TileGrid::Tiles& tiles, bool isPlayed);
     void onAddedTime(const GameEvent::AddedTime& event);
 };

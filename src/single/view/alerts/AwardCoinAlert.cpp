@@ -23,14 +23,14 @@ void AwardCoinAlert::createChildren()
 
 void AwardCoinAlert::close(std::function<void()> onClose)
 {
-    if (!std::exchange(_areCoinsTaken, true))
-        ClaimFlight::flyRewards(*this);
+    if (!std::exchange(_areCoinsClaimed, true))
+        ClaimFlight::animateCoinsAndLivesToBars(*this);
     PictureAlert::close(std::move(onClose));
 }
 
 void AwardCoinAlert::dispose()
 {
-    if (!std::exchange(_areCoinsTaken, true) && LivesModel::exists())
+    if (!std::exchange(_areCoinsClaimed, true) && LivesModel::exists())
         Awards::landAllCoinsAndLives();
     PictureAlert::dispose();
 }

@@ -15,5 +15,5 @@ public:
     void dispose() override;
 
 private:
-    bool _areCoinsTaken = false;
+    bool _areCoinsClaimed = false;
 };

@@ -7,7 +7,7 @@
 #include "services/EventsMap.h"
 #include "time/Timer.h"
 
-static const DataReaders::TuningReader tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuningReader{[](const Value& data) {
     InfoAlert::SHOW_BUTTON = static_cast<bool>(data["INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED"]);
 }};
 
@@ -20,16 +20,16 @@ void InfoAlert::createChildren()
     if (SHOW_BUTTON)
         createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
     else
-        closeWhenInfoEnds();
+        closeWhenInfoIsDisabled();
     createMascot(1);
     PictureAlert::createChildren();
 }
 
 /// Asks the server for new game data every 15 seconds, and closes the alert when that no longer contains the message.
 /// Without a network the alert closes, too, since the game does not need the server then.
-void InfoAlert::closeWhenInfoEnds()
+void InfoAlert::closeWhenInfoIsDisabled()
 {
-    repeat(15s, [this] { dispatcher->send(UserEvent::RECORD_OUTDATED); });
+    repeat(15s, [this] { dispatcher->send(UserEvent::PLAYER_RECORD_OUTDATED); });
     closeWhen([] { return !Context::config()["INFO_PANEL_SHOW"] || !Context::isOnline(); });
 }
 

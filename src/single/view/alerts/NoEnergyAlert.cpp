@@ -18,14 +18,14 @@ NoEnergyAlert::NoEnergyAlert()
 {
 }
 
-bool NoEnergyAlert::canPlay() const
+bool NoEnergyAlert::hasLivesOrEnergy() const
 {
     return EnergyModel::current().fullEnergy() > 0;
 }
 
-void NoEnergyAlert::offerRefill(const Ref<PendingAction>& level)
+void NoEnergyAlert::offerLivesOrEnergy(const Ref<PendingAction>& level)
 {
-    ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY, level);
+    ConfirmBuyHelperPanel::offerHelper(HelpersModel::REFILL_ENERGY, level);
 }
 
 void NoEnergyAlert::onCancelled()

@@ -8,7 +8,7 @@ public:
     NoEnergyAlert();
 
 protected:
-    bool canPlay() const override;
-    void offerRefill(const Ref<PendingAction>& level) override;
+    bool hasLivesOrEnergy() const override;
+    void offerLivesOrEnergy(const Ref<PendingAction>& level) override;
     void onCancelled() override;
 };

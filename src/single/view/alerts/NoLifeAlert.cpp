@@ -17,11 +17,11 @@ void NoLifeAlert::createChildren()
     closeButton = parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"),
                                [this] { closeByBackKey(); });
     parts.button(_appearance.buyButtonLayoutKey, "panels/okButton", texts.getLang(_appearance.buyButtonLabel), [this] {
-        offerRefill(initObj.as<NoLifeInit>().pendingAction);
+        offerLivesOrEnergy(initObj.as<NoLifeInit>().pendingAction);
         close();
     });
     createExtraOffers();
-    closeWhen([this] { return canPlay(); });
+    closeWhen([this] { return hasLivesOrEnergy(); });
     PictureAlert::createChildren();
     DealsModel::current().getProgressiveSale();
 }

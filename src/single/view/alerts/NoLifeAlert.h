@@ -24,10 +24,10 @@ protected:
     /// For offers besides the purchase, such as a life for watching an ad.
     virtual void createExtraOffers() {}
     /// Whether the player has got a life, or energy, while this alert is open. The alert then closes by itself.
-    virtual bool canPlay() const = 0;
+    virtual bool hasLivesOrEnergy() const = 0;
     /// Opens the panel that sells lives or energy. When that panel closes, `level` starts the level if the player can
     /// play it by then.
-    virtual void offerRefill(const Ref<PendingAction>& level) = 0;
+    virtual void offerLivesOrEnergy(const Ref<PendingAction>& level) = 0;
     /// Called after the player has declined and the alert has closed, for example to open another offer.
     virtual void onCancelled() = 0;
     void closeByBackKey() override;

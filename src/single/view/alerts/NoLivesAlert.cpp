@@ -56,18 +56,18 @@ void NoLivesAlert::onAdsReady()
 void NoLivesAlert::onWatchAd()
 {
     dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
-                     {.initObj = {.placement = AdMediationModel::AD_NO_LIVES, .onClosed = [alert = Weak(this)] {
+                     {.initObj = {.placement = AdMediationModel::AD_NO_LIVES, .onAdClosed = [alert = Weak(this)] {
                                       if (alert)
                                           alert->close();
                                   }}});
 }
 
-bool NoLivesAlert::canPlay() const
+bool NoLivesAlert::hasLivesOrEnergy() const
 {
     return LivesModel::current().fullLives() > 0;
 }
 
-void NoLivesAlert::offerRefill(const Ref<PendingAction>& level)
+void NoLivesAlert::offerLivesOrEnergy(const Ref<PendingAction>& level)
 {
     PurchasePanel::offerLives(level);
 }

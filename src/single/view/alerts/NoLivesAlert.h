@@ -9,8 +9,8 @@ public:
 
 protected:
     void createExtraOffers() override;
-    bool canPlay() const override;
-    void offerRefill(const Ref<PendingAction>& level) override;
+    bool hasLivesOrEnergy() const override;
+    void offerLivesOrEnergy(const Ref<PendingAction>& level) override;
     void onCancelled() override;
 
 private:

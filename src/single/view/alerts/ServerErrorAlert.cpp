@@ -24,7 +24,7 @@ void ServerErrorAlert::createChildren()
     const bool isSmart = _init.type == ServerErrorInit::SMART_ERROR;
     _okButton = createButton("okButton", texts.getLang("button_ok"), [this, isSmart] {
         if (isSmart)
-            retryCall();
+            retryServerCall();
         else
             close();
     });
@@ -41,7 +41,7 @@ void ServerErrorAlert::createChildren()
         closeWhen(_init.closeCondition);
 }
 
-void ServerErrorAlert::retryCall()
+void ServerErrorAlert::retryServerCall()
 {
     if (!_init.smartCallback)
         return;

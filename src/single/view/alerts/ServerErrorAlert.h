@@ -20,7 +20,7 @@ private:
     Ref<TextField> _txtConnecting;
     bool _wasClosed = false;
 
-    void retryCall();
+    void retryServerCall();
     void onRetryResult(const ServiceErrorEvent& event);
     void showConnecting(bool isConnecting);
 };

@@ -16,14 +16,14 @@ void UpdateAppAlert::createChildren()
     _init = initObj.as<UpdateAppInit>();
     const Value& notice = _init.notification;
     if (_init.type == UpdateAppInit::NOTIFICATION_TYPE && notice["title"] && notice["message"] && notice["button"])
-        createNotification();
+        createNotificationContent();
     else
-        createUpdateRequest(_init.type == UpdateAppInit::FORCED_UPDATE_TYPE ? "forced" : "soft");
+        createUpdatePrompt(_init.type == UpdateAppInit::FORCED_UPDATE_TYPE ? "forced" : "soft");
     createMascot(LevelsModel::SELECTED_MAP);
     PictureAlert::createChildren();
 }
 
-void UpdateAppAlert::createNotification()
+void UpdateAppAlert::createNotificationContent()
 {
     const LangManager& texts = LangManager::current();
     const auto text = [&](const char* part) { return texts.getLang(_init.notification[part].view()); };
@@ -31,7 +31,7 @@ void UpdateAppAlert::createNotification()
     createButton("updateButton", text("button"), [this] { onAction(); });
 }
 
-void UpdateAppAlert::createUpdateRequest(const std::string& kind)
+void UpdateAppAlert::createUpdatePrompt(const std::string& kind)
 {
     const LangManager& texts = LangManager::current();
     createFrame(texts.getLang("alert_updateApp_" + kind + "_title"),

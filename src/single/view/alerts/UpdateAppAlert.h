@@ -15,8 +15,8 @@ public:
 private:
     UpdateAppInit _init;
 
-    void createUpdateRequest(const std::string& kind);
-    void createNotification();
+    void createUpdatePrompt(const std::string& kind);
+    void createNotificationContent();
     void onUpdate();
     void onAction();
 };

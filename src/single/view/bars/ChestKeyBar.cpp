@@ -24,9 +24,9 @@ constexpr int SECONDS_WITH_RED_TEXT = 5;
 constexpr int MIN_SECONDS_BEFORE_CLOCK_BOOSTER = 5;
 constexpr Color LAST_SECONDS_RED = 0xff0000;
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
+constexpr int LAST_LEVEL_WITH_KEY_STATISTICS = 3;
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
-constexpr int SECONDS_COUNTDOWN_START_FRAME = 68, SECONDS_COUNT_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
+constexpr int SECONDS_COUNTDOWN_START_FRAME = 68, SECONDS_COUNTDOWN_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
               COIN_COUNT_END_FRAME = 152;
 
 Ref<Image> createImage(const char* texture, const char* place)
@@ -66,8 +66,8 @@ void ChestKeyBar::onStartGame()
     const int seconds = game.timeLeft();
     const bool hasKey = game.itemsCollectedNo() < CHESTS_PER_LEVEL;
     resetCountdown();
-    if (seconds <= secondsLeftWhenClockAppears + MIN_SECONDS_BEFORE_CLOCK_BOOSTER)
-        secondsLeftWhenClockAppears = seconds - MIN_SECONDS_BEFORE_CLOCK_BOOSTER;
+    if (seconds <= secondsLeftWhenClockButtonAppears + MIN_SECONDS_BEFORE_CLOCK_BOOSTER)
+        secondsLeftWhenClockButtonAppears = seconds - MIN_SECONDS_BEFORE_CLOCK_BOOSTER;
     _hasBoardStarted = false;
     _key->setVisible(hasKey);
     _infinityIcon->setVisible(hasKey && isInfinityTime);
@@ -78,21 +78,21 @@ void ChestKeyBar::onStartGame()
         createKeyClip("KeyAll");
     const bool hasOnlyClip = !hasKey && isInfinityTime; // neither a time nor a key is shown, only the clip "KeyAll"
     LayoutManager::position(_keyHolder.get(), hasOnlyClip ? "ChestKeyBar.loneKeyHolder" : "ChestKeyBar.keyHolder");
-    if (endClip && hasOnlyClip)
-        LayoutManager::position(endClip.get(), "ChestKeyBar.loneKey");
-    updateTime();
+    if (levelEndClip && hasOnlyClip)
+        LayoutManager::position(levelEndClip.get(), "ChestKeyBar.loneKey");
+    updateTimeLeft();
 }
 
 /// `BOARD_START` is also sent after each shuffle by a booster, but the clip only plays once.
 void ChestKeyBar::onBoardStart()
 {
-    if (!std::exchange(_hasBoardStarted, true) && endClip)
-        endClip->playFrom(1);
+    if (!std::exchange(_hasBoardStarted, true) && levelEndClip)
+        levelEndClip->playFrom(1);
 }
 
-void ChestKeyBar::showTime(int seconds)
+void ChestKeyBar::showTimeLeft(int seconds)
 {
-    CountdownBar::showTime(seconds);
+    CountdownBar::showTimeLeft(seconds);
     txtTime->setColor(seconds <= SECONDS_WITH_RED_TEXT ? LAST_SECONDS_RED : _normalTimeColor);
 }
 
@@ -110,13 +110,13 @@ Rect ChestKeyBar::asTutorialBubble() const
 /// Adds the clip, but doesn't play it yet: it starts together with the board, or shortly after the level has ended.
 void ChestKeyBar::createKeyClip(const char* clip)
 {
-    endClip = AssetsManager::current().createBundleAnimation(clip, "GameAll");
-    if (!endClip)
+    levelEndClip = AssetsManager::current().createBundleAnimation(clip, "GameAll");
+    if (!levelEndClip)
         return;
-    endClip->setPosition(LayoutManager::askPoint("ChestKeyBar.key"));
-    endClip->setLooping(false);
-    endClip->jumpAndStop(1);
-    addChild(endClip);
+    levelEndClip->setPosition(LayoutManager::askPoint("ChestKeyBar.key"));
+    levelEndClip->setLooping(false);
+    levelEndClip->jumpAndStop(1);
+    addChild(levelEndClip);
 }
 
 void ChestKeyBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
@@ -125,15 +125,15 @@ void ChestKeyBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
     removeLevelEndClip();
     levelEndCallback = event.callBack;
     createKeyClip(isWon ? "KeyWin" : "KeyLose");
-    if (!endClip)
-        return continueLevelEnd();
+    if (!levelEndClip)
+        return finishLevelEndAnimation();
     blockTouches();
     if (!isWon && !isInfinityTime)
-        pulseTime();
+        pulseTimeText();
     later(isWon ? 0.03 : isInfinityTime ? 0.3 : 1.1, &ChestKeyBar::playKeyClip, isWon);
 }
 
-void ChestKeyBar::pulseTime()
+void ChestKeyBar::pulseTimeText()
 {
     timeline()
         .add(tween(*txtTime, 0.2, {.scale = 1.2}, Ease::linear))
@@ -143,14 +143,14 @@ void ChestKeyBar::pulseTime()
 
 void ChestKeyBar::playKeyClip(bool isWon)
 {
-    if (!endClip) // the next attempt has begun in the meantime
+    if (!levelEndClip) // the next attempt has begun in the meantime
         return;
     const auto onEvent = [this](std::string_view name, std::function<void()> action) {
-        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
+        levelEndClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
     };
     SoundsManager& sounds = SoundsManager::current();
     onEvent("complete", [this] {
-        continueLevelEnd();
+        finishLevelEndAnimation();
         removeLevelEndClip();
     });
     onEvent("stop1", [this] { onRewardShown(); });
@@ -170,12 +170,12 @@ void ChestKeyBar::playKeyClip(bool isWon)
         txtAwardCoins =
             addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtAwardCoins")));
         txtAwardCoins->setAlpha(0);
-        showCoins(GameModel::current().lastResult.awardCoinsNo);
+        showWonCoins(GameModel::current().lastResult.awardCoinsNo);
         reportFunnelStep(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
         if (GameModel::current().coinsPerSec() > 0)
             turnSecondsIntoCoins();
     }
-    endClip->playFrom(1);
+    levelEndClip->playFrom(1);
 }
 
 void ChestKeyBar::turnSecondsIntoCoins()
@@ -183,9 +183,9 @@ void ChestKeyBar::turnSecondsIntoCoins()
     const GameModel::AttemptResult& end = GameModel::current().lastResult;
     const double from = end.awardCoinsNo;
     const double to = std::floor(end.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
-    countSecondsDown(SECONDS_COUNTDOWN_START_FRAME, SECONDS_COUNT_END_FRAME);
-    animateWithClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
-                    [this, from, to](double part) { showCoins(from + (to - from) * part); });
+    countSecondsDown(SECONDS_COUNTDOWN_START_FRAME, SECONDS_COUNTDOWN_END_FRAME);
+    animateDuringClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
+                      [this, from, to](double part) { showWonCoins(from + (to - from) * part); });
 }
 
 /// The clip only goes on if the remaining seconds are turned into coins. Otherwise the level's end continues here,
@@ -194,24 +194,24 @@ void ChestKeyBar::onRewardShown()
 {
     if (GameModel::current().coinsPerSec() > 0)
         return;
-    endClip->stop(true);
+    levelEndClip->stop(true);
     if (!SetupMap::FIRST_RUN)
-        return continueLevelEnd();
-    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{txtAwardCoins, endClip})
+        return finishLevelEndAnimation();
+    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{txtAwardCoins, levelEndClip})
         if (view)
             tween(*view, 0.3, {.alpha = 0}).after(0.3);
-    later(0.6, &ChestKeyBar::continueLevelEnd);
+    later(0.6, &ChestKeyBar::finishLevelEndAnimation);
 }
 
 void ChestKeyBar::onTimeBonusShown()
 {
-    continueLevelEnd();
+    finishLevelEndAnimation();
     reportFunnelStep(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_FINISH);
 }
 
 void ChestKeyBar::reportFunnelStep(const char* step) const
 {
     const int levelNo = GameModel::current().levelNo();
-    if (levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (levelNo <= LAST_LEVEL_WITH_KEY_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, levelNo));
 }

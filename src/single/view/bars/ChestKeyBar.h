@@ -14,7 +14,7 @@ public:
 
 protected:
     void setupListeners() override;
-    void showTime(int seconds) override;
+    void showTimeLeft(int seconds) override;
     void onClockButtonShown() override;
 
 private:
@@ -28,7 +28,7 @@ private:
 
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void createKeyClip(const char* clip);
-    void pulseTime();
+    void pulseTimeText();
     void playKeyClip(bool isWon);
     void turnSecondsIntoCoins();
     void onRewardShown();

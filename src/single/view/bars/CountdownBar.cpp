@@ -24,14 +24,14 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{CountdownBar::readTuning};
+static const DataReaders::TuningReader tuningReader{CountdownBar::readTuning};
 
 namespace {
 
 constexpr double HIDDEN_CLOCK_BUTTON_Y = -200; // where the clock booster's button waits above the bar
 constexpr int SECONDS_WITH_TICK_SOUND = 10;
 
-int extraSecondsOf(const std::string& helper)
+int extraSecondsOfBooster(const std::string& helper)
 {
     const HelperVO* record = HelpersModel::current().getHelper(helper);
     return record ? record->extraTime() : 0;
@@ -49,7 +49,8 @@ CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
       name(std::move(name)),
       _clockButton(Button::createButton(
           AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockClick(); },
-          LangManager::current().getLang("helper_clock_label", {std::to_string(extraSecondsOf(HelpersModel::CLOCK))}),
+          LangManager::current().getLang("helper_clock_label",
+                                         {std::to_string(extraSecondsOfBooster(HelpersModel::CLOCK))}),
           LayoutManager::askStyle(this->name + ".clockButton.label")))
 {
     LayoutManager::apply(_clockButton.get(), this->name + ".clockButton");
@@ -77,7 +78,7 @@ void CountdownBar::resetCountdown()
 {
     removeLevelEndClip();
     isInfinityTime = GameModel::current().isInfinityTime();
-    secondsLeftWhenClockAppears = CLOCK_BOOSTER_APPEAR_TIME;
+    secondsLeftWhenClockButtonAppears = CLOCK_BOOSTER_APPEAR_TIME;
     _bonusSecondsInFlight = 0;
     txtTime->setText("");
     _isClockButtonHidden = true;
@@ -87,21 +88,22 @@ void CountdownBar::resetCountdown()
 
 void CountdownBar::onTimeChanged()
 {
-    updateTime();
+    updateTimeLeft();
     const int seconds = GameModel::current().timeLeft();
     if (!isInfinityTime && 0 < seconds && seconds <= SECONDS_WITH_TICK_SOUND)
         SoundsManager::current().playSound("second");
 }
 
-void CountdownBar::updateTime()
+void CountdownBar::updateTimeLeft()
 {
     const int seconds = GameModel::current().timeLeft();
-    showTime(std::max(0, seconds - _bonusSecondsInFlight));
-    if (_isClockButtonHidden ? seconds <= secondsLeftWhenClockAppears : seconds > secondsLeftWhenClockAppears + 1)
+    showTimeLeft(std::max(0, seconds - _bonusSecondsInFlight));
+    if (_isClockButtonHidden ? seconds <= secondsLeftWhenClockButtonAppears
+                             : seconds > secondsLeftWhenClockButtonAppears + 1)
         slideClockButton(_isClockButtonHidden);
 }
 
-void CountdownBar::showTime(int seconds)
+void CountdownBar::showTimeLeft(int seconds)
 {
     if (!isInfinityTime)
         txtTime->setText(StringUtil::formatTime(seconds));
@@ -109,27 +111,27 @@ void CountdownBar::showTime(int seconds)
 
 void CountdownBar::onActivateHelper(const HelperEvent& event)
 {
-    const int seconds = extraSecondsOf(event.helper);
+    const int seconds = extraSecondsOfBooster(event.helper);
     if (seconds == 0 || isInfinityTime)
         return;
     if (event.helper == HelpersModel::CLOCK)
-        flySeconds(seconds, getHelperAsTutorialBubble().center(), 0);
+        animateSecondsToTimer(seconds, getHelperAsTutorialBubble().center(), 0);
     else // the other booster that gives time shows a large clock in the middle of the stage
-        flySeconds(seconds, AlignUtil::screenCenter(), HelpersSystem::TUNING->effectDelay);
+        animateSecondsToTimer(seconds, AlignUtil::screenCenter(), HelpersSystem::TUNING->effectDelay);
 }
 
 /// For an undo, `event.tiles` is empty, so that no seconds fly.
 void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
 {
     for (const ITile* tile : event.tiles)
-        flySeconds(
+        animateSecondsToTimer(
             event.seconds,
             static_cast<const Tile*>(tile)->toGlobal({BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2}), 0.5);
 }
 
 /// The text starts slowly, so that the player can read it, and fades quickly, so that it doesn't hide the time for
 /// long.
-void CountdownBar::flySeconds(int seconds, Point from, double delay)
+void CountdownBar::animateSecondsToTimer(int seconds, Point from, double delay)
 {
     constexpr double TIME_TEXT_FADE_TIME = 0.15;
     const Ref<TextField> text =
@@ -139,19 +141,19 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     text->setPosition(fromGlobal(from));
     addChild(text);
     _bonusSecondsInFlight += seconds;
-    updateTime();
+    updateTimeLeft();
     AlignUtil::flyPath(*this, *text, txtTime->bounds().center(),
                        {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
         .then([=, this] {
             DisplayUtil::fade(*text, TIME_TEXT_FADE_TIME);
-            onSecondsLanded(seconds);
+            onBonusSecondsLanded(seconds);
         });
 }
 
-void CountdownBar::onSecondsLanded(int seconds)
+void CountdownBar::onBonusSecondsLanded(int seconds)
 {
     _bonusSecondsInFlight -= seconds;
-    updateTime();
+    updateTimeLeft();
 }
 
 void CountdownBar::slideClockButton(bool isIn)
@@ -165,7 +167,7 @@ void CountdownBar::slideClockButton(bool isIn)
     }
     _clockButton->setVisible(true);
     _clockButton->setTouchable(false);
-    secondsLeftWhenClockAppears = CLOCK_BOOSTER_APPEAR_TIME;
+    secondsLeftWhenClockButtonAppears = CLOCK_BOOSTER_APPEAR_TIME;
     tween(*_clockButton, 0.7, {.y = LayoutManager::askPoint(name + ".clockButton").y}, Ease::bounceInOut).then([this] {
         _clockButton->setTouchable(true);
         onClockButtonShown();
@@ -175,7 +177,7 @@ void CountdownBar::slideClockButton(bool isIn)
 /// Called when the level ends, since the booster can't be used any more.
 void CountdownBar::removeClockButton()
 {
-    secondsLeftWhenClockAppears = -1;
+    secondsLeftWhenClockButtonAppears = -1;
     if (!_isClockButtonHidden)
         slideClockButton(false);
 }
@@ -189,7 +191,7 @@ void CountdownBar::onClockClick()
     if (clock->amount > 0 || clock->cost <= 0)
         HelpersModel::current().useHelper(HelpersModel::CLOCK);
     else
-        ConfirmBuyHelperPanel::offer(HelpersModel::CLOCK);
+        ConfirmBuyHelperPanel::offerHelper(HelpersModel::CLOCK);
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
@@ -205,11 +207,11 @@ void CountdownBar::blockTouches()
     LayersManager::current().addChild(_touchBlocker, LayersManager::TOP_LAYER);
 }
 
-void CountdownBar::continueLevelEnd()
+void CountdownBar::finishLevelEndAnimation()
 {
-    if (endClip) {
-        endClip->stop(true);
-        endClip->removeListeners(*this);
+    if (levelEndClip) {
+        levelEndClip->stop(true);
+        levelEndClip->removeListeners(*this);
     }
     if (txtAwardCoins) // the text has to be gone when the guide appears
         tween(*txtAwardCoins, 0.3, {.alpha = 0}).after(0.2);
@@ -220,15 +222,15 @@ void CountdownBar::continueLevelEnd()
 void CountdownBar::removeLevelEndClip()
 {
     for (const Ref<DisplayObject>& view :
-         std::initializer_list<Ref<DisplayObject>>{endClip, txtAwardCoins, _touchBlocker})
+         std::initializer_list<Ref<DisplayObject>>{levelEndClip, txtAwardCoins, _touchBlocker})
         if (view)
             view->dispose();
-    endClip = nullptr;
+    levelEndClip = nullptr;
     txtAwardCoins = nullptr;
     _touchBlocker = nullptr;
 }
 
-void CountdownBar::showCoins(double coins)
+void CountdownBar::showWonCoins(double coins)
 {
     if (!txtAwardCoins)
         return;
@@ -240,10 +242,10 @@ void CountdownBar::showCoins(double coins)
 
 double CountdownBar::secondsUntilFrame(int frame) const
 {
-    return std::max(0, frame - endClip->frame()) / endClip->frameRate();
+    return std::max(0, frame - levelEndClip->frame()) / levelEndClip->frameRate();
 }
 
-void CountdownBar::animateWithClip(int fromFrame, int toFrame, const std::function<void(double part)>& show)
+void CountdownBar::animateDuringClip(int fromFrame, int toFrame, const std::function<void(double part)>& show)
 {
     const double wait = secondsUntilFrame(fromFrame);
     tween(show, secondsUntilFrame(toFrame) - wait, 0, 1, Ease::linear).after(wait);
@@ -251,7 +253,7 @@ void CountdownBar::animateWithClip(int fromFrame, int toFrame, const std::functi
 
 void CountdownBar::countSecondsDown(int fromFrame, int toFrame)
 {
-    animateWithClip(fromFrame, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
+    animateDuringClip(fromFrame, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
         txtTime->setText(StringUtil::formatTime(static_cast<int>(std::ceil(seconds * (1 - part)))));
     });
 }

@@ -34,32 +34,32 @@ protected:
     Ref<TextField> txtTime;
     bool isInfinityTime = false;
     /// `CLOCK_BOOSTER_APPEAR_TIME` for this attempt: fewer seconds than usual if the attempt is very short.
-    int secondsLeftWhenClockAppears = 0;
+    int secondsLeftWhenClockButtonAppears = 0;
 
     void setupListeners() override;
 
     /// Called at the start of each attempt.
     void resetCountdown();
-    void updateTime();
-    virtual void showTime(int seconds);
+    void updateTimeLeft();
+    virtual void showTimeLeft(int seconds);
     virtual void onClockButtonShown() {}
 
-    Ref<Clip> endClip;
+    Ref<Clip> levelEndClip;
     Ref<TextField> txtAwardCoins;
     /// Called once the player has seen the reward, to continue the end of the level.
     std::function<void()> levelEndCallback;
 
     /// Covers the stage, so that nothing can be touched while the clip plays.
     void blockTouches();
-    void continueLevelEnd();
+    void finishLevelEndAnimation();
     void removeLevelEndClip();
     /// Shows the won coins, and the factor by which a subscription multiplies them.
-    void showCoins(double coins);
+    void showWonCoins(double coins);
     double secondsUntilFrame(int frame) const;
-    /// Calls `show` in each frame while `endClip` plays from `fromFrame` to `toFrame`, with a number that grows from 0
-    /// to 1.
-    void animateWithClip(int fromFrame, int toFrame, const std::function<void(double progress)>& show);
-    /// Counts the remaining seconds down to 0 while `endClip` plays from `fromFrame` to `toFrame`.
+    /// Calls `show` in each frame while `levelEndClip` plays from `fromFrame` to `toFrame`, with a number that grows
+    /// from 0 to 1.
+    void animateDuringClip(int fromFrame, int toFrame, const std::function<void(double progress)>& show);
+    /// Counts the remaining seconds down to 0 while `levelEndClip` plays from `fromFrame` to `toFrame`.
     void countSecondsDown(int fromFrame, int toFrame);
 
 private:
@@ -71,8 +71,8 @@ private:
     void onTimeChanged();
     void onActivateHelper(const HelperEvent& event);
     void onExtraTime(const GameEvent::ExtraTime& event);
-    void flySeconds(int seconds, Point from, double delay);
-    void onSecondsLanded(int seconds);
+    void animateSecondsToTimer(int seconds, Point from, double delay);
+    void onBonusSecondsLanded(int seconds);
 
     void onClockClick();
     void slideClockButton(bool isIn);

@@ -15,7 +15,7 @@ DailyBonusButton::DailyBonusButton()
     _button = LayoutParts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
     _freeSpinCountdown = addChild(make<TimeLabel>("txtDailyBonusCountdown"));
     _freeSpinBadge = _button->container().addChild(make<GiftsNotification>(false));
-    _freeSpinBadge->moveToCorner(_button->width());
+    _freeSpinBadge->moveToButtonCorner(_button->width());
     ToolTipManager::current().assignToolTip(ToolTip::Text(toolTip), *_button, {},
                                             {std::string(AlignUtil::ALIGN_CENTER_TOP), Point{0, 80}});
     listen(Context::dispatcher(), DailyBonusEvent::CURRENT_TIME_UPDATE, &DailyBonusButton::update);

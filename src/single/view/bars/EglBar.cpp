@@ -23,8 +23,8 @@ namespace {
 // For the coins that fly from this bar to the player's balance after a victory, in seconds.
 constexpr double SECONDS_BETWEEN_COINS = 0.05, COIN_FLIGHT_TIME = 1.4;
 constexpr Point TREE_CENTER_IN_LAYOUT{138, 765};
-constexpr double TREE_Y_TO_STAGE_HEIGHT = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
-constexpr RewardDisplay::Frames GIFT_CLIP_FRAMES{20, 40};
+constexpr double TREE_Y_SHARE_OF_STAGE = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
+constexpr RewardDisplay::GiftClipFrames GIFT_CLIP_FRAMES{20, 40};
 
 void playSound(const char* sound)
 {
@@ -41,8 +41,8 @@ EglBar::EglBar(EventSender& dispatcher, ScreenCallbacks screen)
     _treeScene = addChild(make<Container>());
     _coins = parts.image("coins", "icons/coins3");
     if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1)
-        _multiplierViews = {parts.image("supportMultiplier", "panels/supportMultiplier"),
-                            parts.text("txtMultiplier", "x" + Value(multiplier).text())};
+        _coinMultiplierViews = {parts.image("supportMultiplier", "panels/supportMultiplier"),
+                                parts.text("txtMultiplier", "x" + Value(multiplier).text())};
     _watercan =
         addChild(make<ClipFrameAnimator>(AssetsManager::current().createClipOrEmpty("Watercan", "EndGameLoop")));
     LayoutManager::apply(_watercan.get(), parts.key("watercan"));
@@ -65,13 +65,13 @@ void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
 {
     _levelEndCallback = event.callBack;
     if (event.endType != GameModel::END_SUCCESS)
-        return continueLevelEnd();
+        return finishLevelEndAnimation();
     _screenCallbacks.setTouchable(false);
     _screenCallbacks.showBarOnly();
     dropCoins();
 }
 
-void EglBar::continueLevelEnd()
+void EglBar::finishLevelEndAnimation()
 {
     _screenCallbacks.setTouchable(true);
     if (_tree)
@@ -110,7 +110,7 @@ void EglBar::dropCoin(bool isLast)
         later(hit, [] { playSound("coinHit"); });
     if (!isLast)
         return;
-    for (const Ref<DisplayObject>& part : _multiplierViews)
+    for (const Ref<DisplayObject>& part : _coinMultiplierViews)
         DisplayUtil::fade(*part, 0.5, false);
     DisplayUtil::fade(*_coins, 0.5, false);
     later(fallTime, &EglBar::flyCoins);
@@ -130,9 +130,10 @@ void EglBar::flyCoins()
         Tweens::current().stop(*coin);
         coin->setAlpha(1);
         landing->addChildKeepingPosition(*coin);
-        landing->flyChild(*coin, {.seconds = COIN_FLIGHT_TIME, .tailStart = 0.5, .tailEnd = 0.9}, delay,
-                          size / coin->localBounds().width,
-                          [share = MathUtil::evenPart(won, count, i)] { UserModel::current().landCoins(share); });
+        landing->animateChildToTarget(
+            *coin, {.seconds = COIN_FLIGHT_TIME, .tailStart = 0.5, .tailEnd = 0.9}, delay,
+            size / coin->localBounds().width,
+            [share = MathUtil::evenSplitPart(won, count, i)] { UserModel::current().landCoins(share); });
     }
     later(delay + COIN_FLIGHT_TIME + 0.02, [this] {
         later(0.5, _screenCallbacks.hideUserBalance);
@@ -143,7 +144,7 @@ void EglBar::flyCoins()
 /// The layout is made for a phone held upright. On other stages the tree stands at the same part of the stage's height.
 void EglBar::positionTree()
 {
-    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_Y_TO_STAGE_HEIGHT};
+    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_Y_SHARE_OF_STAGE};
     _treeScene->setPosition(matrixTo(&Context::stage()).inverse() * stage - TREE_CENTER_IN_LAYOUT);
 }
 
@@ -176,8 +177,8 @@ void EglBar::onTreeWatered(ClipFrameAnimator* gift)
 {
     const EndGameLoopModel& model = EndGameLoopModel::current();
     if (!gift || model.levelRewards().isNone())
-        return void(later(model.afterWaterDelay(), &EglBar::continueLevelEnd));
+        return void(later(model.afterWaterDelay(), &EglBar::finishLevelEndAnimation));
     _screenCallbacks.setTouchable(true);
     _gift = RewardDisplay::show(*gift, GIFT_CLIP_FRAMES, RewardVO::read(model.levelRewards()),
-                                [this](double) { continueLevelEnd(); });
+                                [this](double) { finishLevelEndAnimation(); });
 }

@@ -34,7 +34,7 @@ protected:
 private:
     const ScreenCallbacks _screenCallbacks;
     Ref<DisplayObject> _background, _coins;
-    std::vector<Ref<DisplayObject>> _multiplierViews; // badge and text; empty without a subscription
+    std::vector<Ref<DisplayObject>> _coinMultiplierViews; // badge and text; empty without a subscription
     Ref<ClipFrameAnimator> _watercan;
     Ref<Container> _treeScene; // the tree and the watering can, at their positions in the layout
     Ref<EglTreeMeter> _tree;
@@ -44,7 +44,7 @@ private:
 
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void onHideFinalAnimation();
-    void continueLevelEnd();
+    void finishLevelEndAnimation();
 
     void dropCoins();
     void dropCoin(bool isLast);

@@ -19,9 +19,9 @@ EglButton::EglButton(OnChange onTimeUp) : _onTimeUp(std::move(onTimeUp))
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_map_end_game_loop"); }), *_button, {},
         {std::string(AlignUtil::ALIGN_LEFT_TOP), Point{0, 100}});
-    listen(Context::dispatcher(), GameEvent::END_GAME_LOOP_TIME_UPDATE, &EglButton::updateTime);
+    listen(Context::dispatcher(), GameEvent::END_GAME_LOOP_TIME_UPDATE, &EglButton::updateTimeLeft);
     update();
-    updateTime();
+    updateTimeLeft();
 }
 
 void EglButton::update()
@@ -31,7 +31,7 @@ void EglButton::update()
     _button->setLabel(std::to_string(loop.currentLevel()));
 }
 
-void EglButton::updateTime()
+void EglButton::updateTimeLeft()
 {
     const bool wasRunning = _countdown->hasTime();
     _countdown->setTime(EndGameLoopModel::current().expireTimeOut());

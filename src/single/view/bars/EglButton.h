@@ -22,5 +22,5 @@ private:
     Ref<Button> _button;
     Ref<TimeLabel> _countdown;
 
-    void updateTime();
+    void updateTimeLeft();
 };

@@ -17,9 +17,9 @@ EnergyBar::EnergyBar()
     _txtTime = parts.text("txtTime", "");
     const Ref<Image> bar = parts.image("energyBar", "bars/livesBar"), icon = parts.image("energyIcon", "energyIcon");
     _infinityIcon = parts.image("infinityIcon", "panels/poiInfinityIcon");
-    _energyLights = addChild(make<Group>(Group::HORIZONTAL_LAYOUT));
-    _addButton = AddButton::create(parts, "addEnergyButton", {bar, icon, _infinityIcon, _energyLights}, [this] {
-        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY);
+    _energyUnitIcons = addChild(make<Group>(Group::HORIZONTAL_LAYOUT));
+    _addButton = AddButton::create(parts, "addEnergyButton", {bar, icon, _infinityIcon, _energyUnitIcons}, [this] {
+        ConfirmBuyHelperPanel::offerHelper(HelpersModel::REFILL_ENERGY);
         updateButtons();
     });
     AddButton::assignToolTip(*_addButton, "tooltip_addEnergy",
@@ -27,7 +27,7 @@ EnergyBar::EnergyBar()
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LiveOpsEvent::ENERGY_CHANGE, &EnergyBar::onEnergyChange);
-    listen(dispatcher, LiveOpsEvent::ENERGY_TICK, &EnergyBar::showTime);
+    listen(dispatcher, LiveOpsEvent::ENERGY_TICK, &EnergyBar::showTimeLeft);
     onEnergyChange();
 }
 
@@ -35,32 +35,32 @@ void EnergyBar::onEnergyChange()
 {
     const bool isUnlimited = EnergyModel::current().hasUnlimitedEnergy();
     _infinityIcon->setVisible(isUnlimited);
-    _energyLights->setVisible(!isUnlimited);
+    _energyUnitIcons->setVisible(!isUnlimited);
     update();
     updateButtons();
-    showTime();
+    showTimeLeft();
 }
 
 void EnergyBar::update()
 {
     const EnergyModel& energy = EnergyModel::current();
-    _energyLights->removeChildren();
+    _energyUnitIcons->removeChildren();
     if (EnergyModel::useRegularLives() || energy.energySlots() == 0)
         return;
     const AssetsManager& assets = AssetsManager::current();
     for (int slot = 0; slot < energy.energySlots(); ++slot)
-        _energyLights->addChild(
+        _energyUnitIcons->addChild(
             make<Image>(assets.getTexture(slot < energy.fullEnergy() ? "energySmall" : "energySmallDark")));
     Rect area = LayoutManager::askRectangle("EnergyBar.lights");
     // The lights are a child of the button, but their area in the layout is relative to the bar.
     area.x -= _addButton->x();
     area.y -= _addButton->y();
-    const double lightsWidth = _energyLights->childAt(0)->width() * energy.energySlots();
-    _energyLights->setHorizontalGap(std::max(0., (area.width - lightsWidth) / (energy.energySlots() + 1)));
-    AlignUtil::fit(area, _energyLights.get());
+    const double lightsWidth = _energyUnitIcons->childAt(0)->width() * energy.energySlots();
+    _energyUnitIcons->setHorizontalGap(std::max(0., (area.width - lightsWidth) / (energy.energySlots() + 1)));
+    AlignUtil::fit(area, _energyUnitIcons.get());
 }
 
-void EnergyBar::showTime()
+void EnergyBar::showTimeLeft()
 {
     const EnergyModel& energy = EnergyModel::current();
     _txtTime->setText(energy.hasUnlimitedEnergy() ? energy.timeLeftForUnlimitedEnergy()

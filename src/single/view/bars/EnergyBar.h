@@ -17,10 +17,10 @@ public:
 
 private:
     Ref<Image> _infinityIcon;
-    Ref<Group> _energyLights;
+    Ref<Group> _energyUnitIcons;
     Ref<Button> _addButton;
     Ref<TextField> _txtTime;
 
     void onEnergyChange();
-    void showTime();
+    void showTimeLeft();
 };

@@ -21,7 +21,7 @@ FreeCoinMeter::FreeCoinMeter()
     setTouchable(false);
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, UserEvent::ACTIVE_TIME_TICK, &FreeCoinMeter::update);
-    listen(dispatcher, UserEvent::ACTIVE_TIME_AWARD, &FreeCoinMeter::flyFreeCoin);
+    listen(dispatcher, UserEvent::ACTIVE_TIME_AWARD, &FreeCoinMeter::animateFreeCoinToBar);
     update();
 }
 
@@ -39,7 +39,7 @@ void FreeCoinMeter::update()
         DisplayUtil::greyOut(_meter->meter());
 }
 
-void FreeCoinMeter::flyFreeCoin()
+void FreeCoinMeter::animateFreeCoinToBar()
 {
     const Ref<Image> coin = addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
     coin->setPosition(LayoutManager::askPoint("CoinsBar.freeCoin"));

@@ -15,5 +15,5 @@ private:
     Ref<TextField> _txtTimer;
 
     void update();
-    void flyFreeCoin();
+    void animateFreeCoinToBar();
 };

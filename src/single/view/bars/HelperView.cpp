@@ -55,8 +55,8 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
         listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onHelperActivated);
         listen(dispatcher, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
     }
-    listen(dispatcher, GameEvent::PAUSE_GAME, &HelperView::onPause);
-    listen(dispatcher, GameEvent::RESUME_GAME, &HelperView::onResume);
+    listen(dispatcher, GameEvent::PAUSE_GAME, &HelperView::onGamePaused);
+    listen(dispatcher, GameEvent::RESUME_GAME, &HelperView::onGameResumed);
     update();
 }
 
@@ -86,18 +86,18 @@ void HelperView::update()
     if (!record)
         return;
     _state = HelperAvailability::state(helper);
-    const bool isFrozen = _state == State::FROZEN;
+    const bool isFrozen = _state == State::NO_ACTIVE_BOARD;
     _button->setTouchable(!isFrozen);
     if (!isFrozen) {
         _button->setEnabled(_state == State::AVAILABLE);
         const bool isLit = helper == HelpersModel::LAMP || isBombReady();
-        const bool isGrey = _state == State::LOCKED || _state == State::BOMB_FIRST ||
+        const bool isGrey = _state == State::LOCKED || _state == State::BLOCKED_BY_BOMB ||
                             ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
         setGrey(*_button, isGrey);
         setGrey(*_amountBadge, _state == State::LOCKED);
     }
     if (!_toolTip->parent()) // the text must not change while the player reads it
-        _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, unavailableReason(*record));
+        _toolTip->update(_state == State::BLOCKED_BY_BOMB ? HelpersModel::BOMB : helper, unavailableReason(*record));
     _amountBadge->setVisible(record->amount > 0 && _state != State::UNLIMITED);
     _amountBadge->setNumber(record->amount);
     showCost(*record);
@@ -152,7 +152,7 @@ void HelperView::showCost(const HelperVO& record)
 
 void HelperView::restore()
 {
-    _isHintPaused = false;
+    _isGlowPaused = false;
     showProgress(false);
     hideHint();
     update();
@@ -183,19 +183,19 @@ void HelperView::showProgress(bool isShown)
     tweenFrom(*_lampTimeProgress, 0.5, {.alpha = 0});
 }
 
-int HelperView::lampTimePercentLeft() const
+int HelperView::passedLampTimePercent() const
 {
     return _lampTimeProgress ? static_cast<int>(_lampTimeProgress->value()) : 0;
 }
 
-void HelperView::onPause()
+void HelperView::onGamePaused()
 {
     hideToolTip();
     if (_lampTimeProgress)
         _lampTimeProgress->pause(true);
 }
 
-void HelperView::onResume()
+void HelperView::onGameResumed()
 {
     if (_lampTimeProgress)
         _lampTimeProgress->pause(false);
@@ -206,9 +206,9 @@ void HelperView::onTouch(const TouchEvent& event)
     const Touch* touch = event.findTouch(*this);
     const bool isOn = touch && touch->phase != Touch::Phase::ENDED && touch->phase != Touch::Phase::HOVER &&
                       hitTest(touch->positionIn(*this));
-    if (isOn && _isTooltipEnabled && _state != State::FROZEN)
+    if (isOn && _isTooltipEnabled && _state != State::NO_ACTIVE_BOARD)
         showToolTip();
-    else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() && _state != State::FROZEN &&
+    else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() && _state != State::NO_ACTIVE_BOARD &&
              _state != State::AVAILABLE)
         showToolTipBriefly();
     else
@@ -279,7 +279,7 @@ void HelperView::onClick()
     if (!_costBar || !_costBar->hasAdsBtn())
         return onHelper();
     _dispatcher.send(OpenPanelEvent::REWARDED_AD_PANEL,
-                     {.initObj = {.placement = helper, .onClosed = [view = Weak(this)] {
+                     {.initObj = {.placement = helper, .onAdClosed = [view = Weak(this)] {
                                       if (view)
                                           view->onHelper();
                                   }}});
@@ -291,14 +291,14 @@ bool HelperView::showHint()
         return false;
     if (helper == HelpersModel::UNDO)
         shake();
-    else if (helper == HelpersModel::MAG_GLASS && !_glowTween.isPending())
+    else if (helper == HelpersModel::MAG_GLASS && !_glowTween.isUnfinished())
         startPulsing();
     return true;
 }
 
 void HelperView::highlightReadyBomb()
 {
-    if (isBombReady() && !_glowTween.isPending())
+    if (isBombReady() && !_glowTween.isUnfinished())
         startPulsing();
 }
 
@@ -341,13 +341,13 @@ void HelperView::hideHint()
 
 void HelperView::pauseHint()
 {
-    _isHintPaused = _glowTween.isPending();
+    _isGlowPaused = _glowTween.isUnfinished();
     hideHint();
 }
 
 void HelperView::restoreHint()
 {
-    if (std::exchange(_isHintPaused, false) && !_glowTween.isPending())
+    if (std::exchange(_isGlowPaused, false) && !_glowTween.isUnfinished())
         startPulsing();
 }
 

@@ -37,7 +37,7 @@ public:
     void enableTooltip(bool isEnabled);
     void hideToolTip();
     /// How much of the lamp's time has passed (not how much is left), in percent.
-    int lampTimePercentLeft() const;
+    int passedLampTimePercent() const;
 
     /// A hint for a player who is stuck: the undo button shakes, or the magnifying glass pulses. Returns false, and
     /// shows nothing, if the booster can't be used now.
@@ -62,9 +62,9 @@ private:
     Ref<CircularProgress> _lampTimeProgress;
     Tween _glowTween;
 
-    State _state = State::FROZEN;
+    State _state = State::NO_ACTIVE_BOARD;
     bool _isTooltipEnabled = true;
-    bool _isHintPaused = false;
+    bool _isGlowPaused = false;
 
     /// Why the booster can't be used now, as a text for the tooltip; "" if it can.
     std::string unavailableReason(const HelperVO& record) const;
@@ -79,8 +79,8 @@ private:
     void onHelperActivated() { later(0.1, &HelperView::highlightReadyBomb); }
     void highlightReadyBomb();
     void showProgress(bool isShown);
-    void onPause();
-    void onResume();
+    void onGamePaused();
+    void onGameResumed();
 
     void onTouch(const TouchEvent& event);
     void showToolTip();

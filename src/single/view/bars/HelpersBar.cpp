@@ -18,7 +18,7 @@
 
 HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    createHelpers();
+    createHelperViews();
     updateLayout();
     listen(*this, TouchEvent::TOUCH, &HelpersBar::onTouch);
     listen(dispatcher, ScreenEvent::RESIZE, &HelpersBar::updateLayout);
@@ -37,16 +37,16 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
 }
 
-bool HelpersBar::hasLamp()
+bool HelpersBar::isLampEnabled()
 {
     return !Context::config()["REMOVE_LAMP_BOOSTER"];
 }
 
-void HelpersBar::createHelpers()
+void HelpersBar::createHelperViews()
 {
     constexpr size_t MAX_BOOSTER_BUTTONS = 5;
     for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
-        if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == MAX_BOOSTER_BUTTONS)
+        if ((record->name == HelpersModel::LAMP && !isLampEnabled()) || _helpers.size() == MAX_BOOSTER_BUTTONS)
             continue;
         const Ref<HelperView> view = make<HelperView>(_dispatcher, record->name);
         addChildAt(view, 0); // below the earlier buttons, because their prices overlap this one
@@ -60,7 +60,7 @@ void HelpersBar::updateLayout()
 {
     const std::string root = LayoutManager::keyForOrientation("HelpersBar") + ".";
     for (size_t i = 0; i < _helpers.size(); ++i)
-        _helpers[i]->applyLayout(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
+        _helpers[i]->applyLayout(root + "helper" + std::to_string(i + (isLampEnabled() || i < 2 ? 1 : 2)));
     if (_undoAction)
         _undoAction->dispose();
     _undoAction = addChild(make<UndoAction>(root));
@@ -72,7 +72,7 @@ void HelpersBar::updateUndoTiles()
 {
     const HelperView* undo = find(HelpersModel::UNDO);
     const bool isOver = BoardUtils::exists() && BoardUtils::current().isFinished();
-    if (undo && (isOver || undo->state() != HelperView::State::FROZEN))
+    if (undo && (isOver || undo->state() != HelperView::State::NO_ACTIVE_BOARD))
         _undoAction->update(!isOver && undo->state() != HelperView::State::LOCKED);
 }
 
@@ -128,7 +128,7 @@ bool HelpersBar::hasCost() const
 int HelpersBar::lampProgressNo() const
 {
     const HelperView* lamp = find(HelpersModel::LAMP);
-    return lamp ? lamp->lampTimePercentLeft() : 0;
+    return lamp ? lamp->passedLampTimePercent() : 0;
 }
 
 /// Checks the state again, since the board may have ended or an offer may have opened after the touch began.

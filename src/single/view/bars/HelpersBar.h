@@ -47,8 +47,8 @@ private:
     std::vector<Ref<HelperView>> _helpers;
     Ref<UndoAction> _undoAction;
 
-    static bool hasLamp();
-    void createHelpers();
+    static bool isLampEnabled();
+    void createHelperViews();
     void updateLayout();
     void updateUndoTiles();
     // Delayed until the booster has been paid for and is active.

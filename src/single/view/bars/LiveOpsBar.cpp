@@ -34,7 +34,7 @@ void LiveOpsBar::onShowAward(const GameEvent::FinalAnimation& event)
     if (event.endType == GameModel::END_SUCCESS && LiveOpsModel::current().passLevelCoins() > 0)
         showCoinsClip();
     else
-        continueLevelEnd();
+        finishLevelEndAnimation();
 }
 
 void LiveOpsBar::showCoinsClip()
@@ -50,9 +50,9 @@ void LiveOpsBar::showCoinsClip()
     };
     onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
     onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
-    onEvent("stop1", [this] { countCoins(); });
-    onEvent("stop2", [this] { continueLevelEnd(); });
-    onEvent("complete", [this] { continueLevelEnd(); });
+    onEvent("stop1", [this] { animateCoinCount(); });
+    onEvent("stop2", [this] { finishLevelEndAnimation(); });
+    onEvent("complete", [this] { finishLevelEndAnimation(); });
     _txtAwardCoins =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("LiveOpsBar.txtAwardCoins")));
     _txtAwardCoins->name = "txtAwardCoins";
@@ -63,23 +63,24 @@ void LiveOpsBar::showCoinsClip()
 }
 
 /// Counts the coins up while the clip shows them falling.
-void LiveOpsBar::countCoins()
+void LiveOpsBar::animateCoinCount()
 {
     const double rate = _coinsClip->frameRate(),
                  wait = std::max(0.0, (COIN_COUNTING_START_FRAME - _coinsClip->frame()) / rate);
     tween(*_txtAwardCoins, COINS_CLIP_FADE_TIME, {.alpha = 1}).after(wait);
-    tween(&LiveOpsBar::showCoins, COIN_COUNT_FRAMES / rate, 1, LiveOpsModel::current().passLevelCoins(), Ease::linear)
+    tween(&LiveOpsBar::showWonCoins, COIN_COUNT_FRAMES / rate, 1, LiveOpsModel::current().passLevelCoins(),
+          Ease::linear)
         .after(wait);
 }
 
-void LiveOpsBar::showCoins(double coins)
+void LiveOpsBar::showWonCoins(double coins)
 {
     if (_txtAwardCoins)
         _txtAwardCoins->setText("+" + StringUtil::addDigitSeparators(static_cast<int64_t>(MathUtil::round(coins))) +
                                 " " + LangManager::current().getLang("coins_reward"));
 }
 
-void LiveOpsBar::continueLevelEnd()
+void LiveOpsBar::finishLevelEndAnimation()
 {
     if (_coinsClip)
         _coinsClip->stop();

@@ -23,8 +23,8 @@ private:
     void onShowAward(const GameEvent::FinalAnimation& event);
     void showCoinsClip();
     void playCoinsClip() { _coinsClip->playFrom(1); }
-    void countCoins();
-    void showCoins(double coins);
-    void continueLevelEnd();
+    void animateCoinCount();
+    void showWonCoins(double coins);
+    void finishLevelEndAnimation();
     void clear();
 };

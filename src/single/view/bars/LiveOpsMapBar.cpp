@@ -20,7 +20,7 @@ double gapBetweenEventButtons()
     return AlignUtil::isLandscape() ? -12 : 0;
 }
 
-std::vector<Ref<LiveOpVO>> joinedEvents()
+std::vector<Ref<LiveOpVO>> joinedLiveEvents()
 {
     std::vector<Ref<LiveOpVO>> events;
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
@@ -68,7 +68,7 @@ void LiveOpsMapBar::recreateButtons()
 void LiveOpsMapBar::addMissingButtons()
 {
     size_t index = 0;
-    for (const Ref<LiveOpVO>& op : joinedEvents())
+    for (const Ref<LiveOpVO>& op : joinedLiveEvents())
         if (_buttons.contains(op->event_id))
             ++index;
         else if (LiveOpsPictures::areLoaded(*op))
@@ -95,7 +95,7 @@ void LiveOpsMapBar::updateLayout()
 
 Rect LiveOpsMapBar::occupiedArea() const
 {
-    const auto count = static_cast<double>(_buttonColumn ? _buttonColumn->childCount() : joinedEvents().size());
+    const auto count = static_cast<double>(_buttonColumn ? _buttonColumn->childCount() : joinedLiveEvents().size());
     const double height = count * EVENT_BUTTON_HEIGHT + (count - 1) * gapBetweenEventButtons();
     const double scale = count == 0 ? 0 : std::min(_buttonScale, _areaForButtons.height / height);
     return {_areaForButtons.right() - EVENT_BUTTON_WIDTH * scale,

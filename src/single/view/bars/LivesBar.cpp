@@ -23,7 +23,8 @@ LivesBar::LivesBar() : _unlimitedLivesView(addChild(make<Container>()))
     _visibleHeartIcon = heart.get();
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
-    _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
+    _addButton =
+        AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAddButton(); });
     AddButton::assignToolTip(*_addButton, "tooltip_addLives", [] { return LivesModel::current().hasMaximumLives(); });
 
     EventSender& dispatcher = Context::dispatcher();
@@ -65,7 +66,7 @@ void LivesBar::updateButtons()
                                            (!lives.hasUnlimitedLives() && !lives.hasMaximumLives()));
 }
 
-void LivesBar::onAdd()
+void LivesBar::onAddButton()
 {
     PurchasePanel::offerLives();
     updateButtons();

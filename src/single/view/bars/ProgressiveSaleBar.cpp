@@ -13,9 +13,9 @@ ProgressiveSaleBar::ProgressiveSaleBar(OnChange onChange)
                        const auto sale = ProfileModel::current().progressiveSale();
                        return sale ? sale->secondsLeft() : 0;
                    },
-               .updateEvent = ProductEvent::PROGRESSIVE_SALE_UPDATED,
-               .tickEvent = ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
-               .panelEvent = OpenPanelEvent::PROGRESSIVE_SALE_PANEL},
+               .offerChangeEvent = ProductEvent::PROGRESSIVE_SALE_UPDATED,
+               .timeUpdateEvent = ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
+               .openPanelEvent = OpenPanelEvent::PROGRESSIVE_SALE_PANEL},
               std::move(onChange))
 {
 }

@@ -7,18 +7,18 @@
 RigInformationBar::RigInformationBar(EventSender& dispatcher)
 {
     listen(dispatcher, GameEvent::MAKE_PAIR, &RigInformationBar::onMakePair);
-    listen(dispatcher, GameEvent::RIG_MODE_CHANGED, &RigInformationBar::refresh);
-    listen(dispatcher, GameEvent::RIG_INFO_CHANGED, &RigInformationBar::refresh);
-    refresh();
+    listen(dispatcher, GameEvent::RIG_MODE_CHANGED, &RigInformationBar::updateText);
+    listen(dispatcher, GameEvent::RIG_INFO_CHANGED, &RigInformationBar::updateText);
+    updateText();
 }
 
 void RigInformationBar::onMakePair()
 {
-    cancelLater(&RigInformationBar::refresh);
-    later(0.3, &RigInformationBar::refresh);
+    cancelLater(&RigInformationBar::updateText);
+    later(0.3, &RigInformationBar::updateText);
 }
 
-void RigInformationBar::refresh()
+void RigInformationBar::updateText()
 {
     setText(*PredictionLevelSystem::rigModeStats + "\n" + *PredictionLevelSystem::rigInfo + "\n" +
             *PredictionLevelSystem::shuffleInfo +

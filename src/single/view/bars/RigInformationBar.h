@@ -10,5 +10,5 @@ public:
 
 private:
     void onMakePair();
-    void refresh();
+    void updateText();
 };

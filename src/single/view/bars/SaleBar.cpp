@@ -19,8 +19,8 @@ SaleBar::SaleBar(Offer offer, OnChange onChange) : _saleOffer(std::move(offer)),
     setVisible(_saleOffer.isRunning());
     update();
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, _saleOffer.updateEvent, &SaleBar::update);
-    listen(dispatcher, _saleOffer.tickEvent, &SaleBar::update);
+    listen(dispatcher, _saleOffer.offerChangeEvent, &SaleBar::update);
+    listen(dispatcher, _saleOffer.timeUpdateEvent, &SaleBar::update);
     listen(dispatcher, UserEvent::USER_LOADED, &SaleBar::update); // the offer may have been bought on another device
 }
 
@@ -38,7 +38,7 @@ void SaleBar::open() const
 {
     EventSender& dispatcher = Context::dispatcher();
     if (Context::isOnline())
-        dispatcher.send(_saleOffer.panelEvent);
+        dispatcher.send(_saleOffer.openPanelEvent);
     else
         dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
 }

@@ -18,9 +18,9 @@ protected:
         std::string layout, texture, tooltip;
         std::function<bool()> isRunning;
         std::function<int()> secondsLeft;
-        EventType<ProductEvent> updateEvent; // sent when the offer begins or ends
-        EventType<ProfileEvent> tickEvent;
-        EventType<OpenPanel<NoInit>> panelEvent; // sent when the player taps the button, to open the offer's panel
+        EventType<ProductEvent> offerChangeEvent; // sent when the offer begins or ends
+        EventType<ProfileEvent> timeUpdateEvent;
+        EventType<OpenPanel<NoInit>> openPanelEvent; // sent when the player taps the button, to open the offer's panel
     };
     /// `onChange` is called when the button appears or disappears, so that the map can move its other buttons.
     SaleBar(Offer offer, OnChange onChange);

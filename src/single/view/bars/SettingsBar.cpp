@@ -62,7 +62,7 @@ SettingsBar::SettingsBar(std::optional<LevelActions> level)
     listen(dispatcher, ScreenEvent::RESIZE, &SettingsBar::onResize);
     listen(*_darkOverlay, TouchEvent::TOUCH, &SettingsBar::onTouchOutside);
     if (_levelActions)
-        listen(dispatcher, GameEvent::GAME_DEACTIVATED, &SettingsBar::onDeactivated);
+        listen(dispatcher, GameEvent::GAME_DEACTIVATED, &SettingsBar::onAppDeactivated);
 }
 
 Ref<Button> SettingsBar::createLinkButton(void (*follow)())
@@ -185,7 +185,7 @@ void SettingsBar::fadeOut(DisplayObject& object)
     tween(object, SETTINGS_FADE_TIME, {.alpha = 0}).then([&object] { object.removeFromParent(); });
 }
 
-void SettingsBar::placeInCorner(double buttonScale)
+void SettingsBar::placeInLowerLeftCorner(double buttonScale)
 {
     _settingsButton->setScale(buttonScale);
     setPosition(SETTINGS_BUTTON_MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - SETTINGS_BUTTON_MARGIN);
@@ -208,7 +208,7 @@ void SettingsBar::updateLayout()
     _darkOverlay->setWidth(stageBounds.width);
     _darkOverlay->setHeight(stageBounds.height);
     _settingsCard->updateLayout(stageBounds);
-    placeTexts(_levelActions ? stageBounds : areaBelowCard());
+    positionLinksAndVersion(_levelActions ? stageBounds : areaBelowCard());
     _settingsPanel->get()->placeButtons(toGlobal(_settingsCard->buttonsCenter()), _settingsCard->scaleX());
 }
 
@@ -225,7 +225,7 @@ Rect SettingsBar::areaBelowCard() const
 }
 
 /// Puts the links and version numbers into the lower right corner of the area.
-void SettingsBar::placeTexts(const Rect& area)
+void SettingsBar::positionLinksAndVersion(const Rect& area)
 {
     AlignUtil::rightBottom(area, _txtVersion.get(), VERSION_TEXT_OFFSET);
     AlignUtil::right(area, _privacyPolicyButton.get());
@@ -254,7 +254,7 @@ void SettingsBar::onTouchOutside(const TouchEvent& event)
 
 /// Pauses the level when the player leaves the game, so that he finds it unchanged. Not needed if another panel has
 /// paused it already.
-void SettingsBar::onDeactivated()
+void SettingsBar::onAppDeactivated()
 {
     if (!_areSettingsOpen && PopUpManager::current().panelsNo() == 0 && !TutorialsModel::isTutorialDisplayed() &&
         canOpen())

@@ -24,7 +24,7 @@ public:
     explicit SettingsBar(std::optional<LevelActions> level = {});
 
     /// Moves the button to the lower left corner of the stage, where a thumb reaches it.
-    void placeInCorner(double buttonScale = 1);
+    void placeInLowerLeftCorner(double buttonScale = 1);
     /// The area of the button on the display stage. The bar itself covers the whole stage while the settings are open.
     Rect buttonArea() const;
     /// Keeps the open settings at their position on the stage. Has to be called whenever the bar has moved.
@@ -49,7 +49,7 @@ private:
     void updateTexts();
     std::vector<Ref<DisplayObject>> viewsShownWhenOpen() const;
     Rect areaBelowCard() const;
-    void placeTexts(const Rect& area);
+    void positionLinksAndVersion(const Rect& area);
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 
@@ -60,7 +60,7 @@ private:
 
     void onSettingsButton();
     void onTouchOutside(const TouchEvent& event);
-    void onDeactivated();
+    void onAppDeactivated();
     void onPanelClosed();
     void onResize();
     static void onPrivacyPolicy();

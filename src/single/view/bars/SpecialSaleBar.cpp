@@ -12,9 +12,9 @@ SpecialSaleBar::SpecialSaleBar(OnChange onChange)
                        const auto sale = ProfileModel::current().specialSale();
                        return sale ? sale->secondsLeft() : 0;
                    },
-               .updateEvent = ProductEvent::SPECIAL_SALE_UPDATED,
-               .tickEvent = ProfileEvent::SALE_COOLDOWN_TICK,
-               .panelEvent = OpenPanelEvent::DEALS_PANEL},
+               .offerChangeEvent = ProductEvent::SPECIAL_SALE_UPDATED,
+               .timeUpdateEvent = ProfileEvent::SALE_COOLDOWN_TICK,
+               .openPanelEvent = OpenPanelEvent::DEALS_PANEL},
               std::move(onChange))
 {
 }

@@ -67,12 +67,12 @@ void StarsBar::onScoreUpdate()
 {
     const int score = GameModel::current().score;
     _scoreProgress->setValue(std::min(progressForScore(score), FULL_BAR_PROGRESS));
-    lightStars(
+    lightUpStars(
         static_cast<int>(std::ranges::count_if(_starThresholds, [score](double points) { return score >= points; })));
 }
 
 /// Stars stay lit, also when an undo reduces the score.
-void StarsBar::lightStars(int stars)
+void StarsBar::lightUpStars(int stars)
 {
     if (stars <= _currentStars)
         return;

@@ -26,5 +26,5 @@ private:
     void onStartGame(const GameEvent::Start& event);
     void onScoreUpdate();
     double progressForScore(double score) const;
-    void lightStars(int stars);
+    void lightUpStars(int stars);
 };

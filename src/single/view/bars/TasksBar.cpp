@@ -17,7 +17,7 @@ namespace {
 
 constexpr Point DIAMOND_CENTER_IN_CLIP{67, 89};
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
+constexpr int LAST_LEVEL_WITH_DIAMOND_STATISTICS = 3;
 
 } // namespace
 
@@ -36,8 +36,8 @@ TasksBar::TasksBar(EventSender& dispatcher) : LevelBar(dispatcher)
     _taskType = TasksSystem::current().taskControls().begin()->first;
     const Ref<Image> icon = addPicture("tasks/" + _taskType + "Icon", "TasksBar." + _taskType + "Icon");
     _txtAmount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
-    _flightTarget = addChild(make<Container>());
-    _flightTarget->setPosition(icon->bounds().center());
+    _tileFlightTarget = addChild(make<Container>());
+    _tileFlightTarget->setPosition(icon->bounds().center());
     showTaskProgress();
 }
 
@@ -85,7 +85,7 @@ void TasksBar::onTaskAnimationEnd(ITile* golden)
 {
     HAS_RUNNING_ANIMATION = true;
     if (golden)
-        return flyDiamond(static_cast<Tile&>(*golden));
+        return animateDiamondToBar(static_cast<Tile&>(*golden));
     showTaskProgress();
     scheduleBoardStableEvent();
 }
@@ -94,7 +94,7 @@ void TasksBar::onTaskAnimationEnd(ITile* golden)
 /// since the board is not stable before.
 void TasksBar::scheduleBoardStableEvent()
 {
-    GameModel::current().cancelBoardStable();
+    GameModel::current().cancelBoardStableEvent();
     if (TasksSystem::exists())
         TasksSystem::current().cancelBoardStableEvent();
     cancelLater(&TasksBar::sendBoardStable);
@@ -107,12 +107,12 @@ void TasksBar::sendBoardStable()
     dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
-void TasksBar::flyDiamond(ITile& golden)
+void TasksBar::animateDiamondToBar(ITile& golden)
 {
     Tile& tile = static_cast<Tile&>(golden);
     const Ref<Clip> diamond = tile.goldAnimation();
     if (diamond) {
-        _flightTarget->addChildKeepingPosition(*diamond);
+        _tileFlightTarget->addChildKeepingPosition(*diamond);
         const Point middle = diamond->matrix() * DIAMOND_CENTER_IN_CLIP;
         diamond->setPivot(DIAMOND_CENTER_IN_CLIP.x, DIAMOND_CENTER_IN_CLIP.y);
         diamond->setPosition(middle);
@@ -134,7 +134,7 @@ void TasksBar::flyDiamond(ITile& golden)
 void TasksBar::onDiamondLanded()
 {
     const int levelNo = GameModel::current().levelNo();
-    if (levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (levelNo <= LAST_LEVEL_WITH_DIAMOND_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_FINISH, levelNo));
     ++_landedDiamonds;
@@ -145,5 +145,5 @@ void TasksBar::onDiamondLanded()
 
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return task == _taskType && _flightTarget ? _boxImage->transformedBounds(_boxImage->matrixTo(nullptr)) : Rect();
+    return task == _taskType && _tileFlightTarget ? _boxImage->transformedBounds(_boxImage->matrixTo(nullptr)) : Rect();
 }

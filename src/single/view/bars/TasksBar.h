@@ -17,7 +17,7 @@ public:
     explicit TasksBar(EventSender& dispatcher);
 
     /// The middle of the task's icon, to which counted tiles fly above all bars. Null without a task.
-    Container* flightTarget() const { return _flightTarget.get(); }
+    Container* tileFlightTarget() const { return _tileFlightTarget.get(); }
     /// The bar in stage coordinates, for a tutorial to highlight; empty if `task` is not the task of the attempt.
     Rect getTaskAsTutorialBubble(const std::string& task) const;
 
@@ -27,7 +27,7 @@ protected:
 private:
     std::string _taskType; // empty without a task
     Ref<Image> _boxImage;
-    Ref<Container> _flightTarget;
+    Ref<Container> _tileFlightTarget;
     Ref<TextField> _txtAmount;
     int _landedDiamonds = 0; // diamonds of the golden pair that have reached the bar
     int _flyingDiamonds = 0;
@@ -38,7 +38,7 @@ private:
     void onTasksUpdate(const ScoreEvent::Tasks& event);
     void onTasksUndo();
     void onTaskAnimationEnd(ITile* golden);
-    void flyDiamond(ITile& golden);
+    void animateDiamondToBar(ITile& golden);
     void onDiamondLanded();
     void scheduleBoardStableEvent();
     void sendBoardStable();

@@ -76,7 +76,7 @@ void TimeLeftBar::dispose()
 Rect TimeLeftBar::asTutorialBubble() const
 {
     Rect all = unite(_timeProgress->bounds(), _timerSupport->bounds());
-    for (const Marker& marker : _stageMarkers)
+    for (const StageMarker& marker : _stageMarkers)
         if (marker.view->isVisible())
             all = unite(all, marker.view->bounds());
     return matrixTo(nullptr).boundsOf(_keyIcon ? unite(all, _keyIcon->bounds()) : all);
@@ -101,7 +101,7 @@ void TimeLeftBar::onStartGame(const GameEvent::Start& event)
     const int poi = LevelsModel::current().getPoiLevel(event.level);
     updateStageMarkers(LevelsModel::current().getStageCount(poi));
     addKeyIcon(poi);
-    updateTime();
+    updateTimeLeft();
 }
 
 /// Shows one marker for each stage and spreads them over the bar.
@@ -157,11 +157,11 @@ void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
     if (event.endType != GameModel::END_SUCCESS)
         return;
     _timeProgress->setValue(_timeProgress->maxValue());
-    flyKey();
+    animateKeyToScreenCenter();
 }
 
 /// The won key leaves its dark icon and flies to the middle of the screen.
-void TimeLeftBar::flyKey()
+void TimeLeftBar::animateKeyToScreenCenter()
 {
     const Ref<Clip> splash = AssetsManager::current().createBundleAnimation("PoiItemSplash", "GameAll");
     if (!splash || !_keyIcon)
@@ -192,44 +192,44 @@ void TimeLeftBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
     removeLevelEndClip();
     levelEndCallback = event.callBack;
     if (GameModel::current().coinAward() != 0)
-        endClip = AssetsManager::current().createBundleAnimation("PoiKeyWin", "GameAll");
-    if (!endClip)
-        return continueLevelEnd();
+        levelEndClip = AssetsManager::current().createBundleAnimation("PoiKeyWin", "GameAll");
+    if (!levelEndClip)
+        return finishLevelEndAnimation();
     blockTouches();
-    endClip->setLooping(false);
-    endClip->jumpAndStop(1);
-    LayersManager::current().addChild(endClip, LayersManager::TOP_LAYER);
+    levelEndClip->setLooping(false);
+    levelEndClip->jumpAndStop(1);
+    LayersManager::current().addChild(levelEndClip, LayersManager::TOP_LAYER);
     txtAwardCoins =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.txtAwardCoins")));
     txtAwardCoins->name = "txtAwardCoins";
     txtAwardCoins->setAlpha(0);
-    tweenFrom(*endClip, 0.3, {.alpha = 0}).then(&TimeLeftBar::playCoinsClip);
+    tweenFrom(*levelEndClip, 0.3, {.alpha = 0}).then(&TimeLeftBar::playCoinsClip);
 }
 
 void TimeLeftBar::playCoinsClip()
 {
     const auto onEvent = [this](std::string_view name, std::function<void()> action) {
-        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
+        levelEndClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
     };
-    onEvent("complete", [this] { continueLevelEnd(); });
-    onEvent("stop2", [this] { continueLevelEnd(); });
-    onEvent("stop1", [this] { countCoins(); });
+    onEvent("complete", [this] { finishLevelEndAnimation(); });
+    onEvent("stop2", [this] { finishLevelEndAnimation(); });
+    onEvent("stop1", [this] { animateCoinCount(); });
     onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
     onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
-    endClip->playFrom(1);
+    levelEndClip->playFrom(1);
 }
 
 /// Shows the reward first and then counts the bonus for the remaining seconds. Without a bonus, the reward itself is
 /// counted from 1 on.
-void TimeLeftBar::countCoins()
+void TimeLeftBar::animateCoinCount()
 {
     const GameModel& game = GameModel::current();
     const int reward = game.coinAward(), bonus = game.coinsPerSec();
     const int from = bonus > 0 ? reward : 1;
-    showCoins(from);
+    showWonCoins(from);
     tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntilFrame(COIN_COUNT_START_FRAME));
-    animateWithClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
-                    [=, this](double part) { showCoins(from + (reward + bonus - from) * part); });
+    animateDuringClip(COIN_COUNT_START_FRAME, COIN_COUNT_END_FRAME,
+                      [=, this](double part) { showWonCoins(from + (reward + bonus - from) * part); });
     if (bonus > 0)
         countSecondsDown(0, COIN_COUNT_START_FRAME);
 }

@@ -21,14 +21,14 @@ protected:
     void setupListeners() override;
 
 private:
-    struct Marker {
+    struct StageMarker {
         Ref<Container> view;
         Ref<Image> picture;
         Ref<TextField> number;
     };
     const Ref<LinearProgress> _timeProgress;
     const Ref<Image> _timerSupport, _infinityIcon;
-    std::array<Marker, 3> _stageMarkers;
+    std::array<StageMarker, 3> _stageMarkers;
     size_t _stageCount = 1;
     Ref<Container> _keyIcon;
     Ref<Image> _wonKey; // flies from the key's icon to the middle of the screen
@@ -40,8 +40,8 @@ private:
     void addKeyIcon(int poi);
 
     void onEndGameCalled(const GameEvent::End& event);
-    void flyKey();
+    void animateKeyToScreenCenter();
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void playCoinsClip();
-    void countCoins();
+    void animateCoinCount();
 };

@@ -11,13 +11,13 @@ public:
     /// `report` returns the text, which is updated twice a second.
     explicit TracesBar(std::function<std::string()> report) : _report(std::move(report))
     {
-        refresh();
-        _timer = repeat(500ms, &TracesBar::refresh);
+        updateText();
+        _timer = repeat(500ms, &TracesBar::updateText);
     }
 
 private:
     const std::function<std::string()> _report;
     Timer _timer;
 
-    void refresh() { setText(_report()); }
+    void updateText() { setText(_report()); }
 };

@@ -36,7 +36,7 @@ void UndoAction::showTiles(const UndoStep& step, double delay)
         const Rect place = LayoutManager::askRectangle(_layoutKeyPrefix + name);
         _tiles[i] = addChild(make<TileView>());
         _tiles[i]->name = name;
-        _tiles[i]->show({.symbol = was.symbol == ITile::HELPER ? "" : was.symbol, .task = was.task});
+        _tiles[i]->show({.symbol = was.symbol == ITile::HELPER_SYMBOL ? "" : was.symbol, .task = was.task});
         _tiles[i]->setPosition(place.x, place.y);
         _tiles[i]->setScale(place.width / BoardConfig::TILE_WIDTH);
         tweenFrom(*_tiles[i], 0.3, {.alpha = 0}).after(delay);

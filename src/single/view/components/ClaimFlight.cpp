@@ -18,7 +18,7 @@ namespace {
 constexpr int MAX_COIN_SPRITES = 6;
 
 /// Finds a picture with one of these textures, also in nested views.
-const Image* findImage(const Container& view, std::initializer_list<const char*> textures)
+const Image* findImageWithTexture(const Container& view, std::initializer_list<const char*> textures)
 {
     for (const Ref<DisplayObject>& child : view.children()) {
         const auto* image = dynamic_cast<const Image*>(child.get());
@@ -27,7 +27,7 @@ const Image* findImage(const Container& view, std::initializer_list<const char*>
             }))
             return image;
         const auto* group = dynamic_cast<const Container*>(child.get());
-        if (const Image* found = group ? findImage(*group, textures) : nullptr)
+        if (const Image* found = group ? findImageWithTexture(*group, textures) : nullptr)
             return found;
     }
     return nullptr;
@@ -36,7 +36,8 @@ const Image* findImage(const Container& view, std::initializer_list<const char*>
 /// Pictures start within `from` and have the size of the bar's icon when they land. If the bar is not visible, they are
 /// counted at once.
 template <class Bar>
-double flyToBar(const DisplayObject& from, const char* texture, int count, const std::function<void(int i)>& onLanded)
+double animateIconsToBar(const DisplayObject& from, const char* texture, int count,
+                         const std::function<void(int i)>& onLanded)
 {
     constexpr double FLYING_ICON_SCALE = 0.7; // the size of the flying pictures compared with `from`
     if (!Bar::isShown()) {
@@ -50,7 +51,7 @@ double flyToBar(const DisplayObject& from, const char* texture, int count, const
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = FLYING_ICON_SCALE});
     const double seconds =
-        landing->flyCopies(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
+        landing->animateCopiesToTarget(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
     icon->dispose();
     AutoPopController::current().delayIdleQueue(seconds);
     return seconds;
@@ -58,14 +59,15 @@ double flyToBar(const DisplayObject& from, const char* texture, int count, const
 
 } // namespace
 
-double ClaimFlight::flyRewards(const Container& shown)
+double ClaimFlight::animateCoinsAndLivesToBars(const Container& shown)
 {
-    const Image *coinsPicture = findImage(shown, {"icons/coins3", "bars/coin"}),
-                *livesPicture = findImage(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
+    const Image *coinsPicture = findImageWithTexture(shown, {"icons/coins3", "bars/coin"}),
+                *livesPicture =
+                    findImageWithTexture(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
     double seconds = coinsPicture ? flyCoins(*coinsPicture) : 0;
     if (livesPicture && LivesModel::current().hasLivesToLand())
-        seconds = std::max(seconds, flyToBar<LivesBar>(*livesPicture, "bars/life", 1,
-                                                       [](int) { LivesModel::current().landAllLives(); }));
+        seconds = std::max(seconds, animateIconsToBar<LivesBar>(*livesPicture, "bars/life", 1,
+                                                                [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
 }
 
@@ -74,11 +76,12 @@ double ClaimFlight::flyCoins(const DisplayObject& from)
     const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MAX_COIN_SPRITES);
     if (icons == 0)
         return 0;
-    return flyToBar<CoinsBar>(from, "bars/coin", icons,
-                              [=](int i) { UserModel::current().landCoins(MathUtil::evenPart(coins, icons, i)); });
+    return animateIconsToBar<CoinsBar>(from, "bars/coin", icons, [=](int i) {
+        UserModel::current().landCoins(MathUtil::evenSplitPart(coins, icons, i));
+    });
 }
 
-void ClaimFlight::flyLife(const DisplayObject& from)
+void ClaimFlight::animateLifeToBar(const DisplayObject& from)
 {
-    flyToBar<LivesBar>(from, "bars/life", 1, [](int) { LivesModel::current().landLives(1); });
+    animateIconsToBar<LivesBar>(from, "bars/life", 1, [](int) { LivesModel::current().landLives(1); });
 }

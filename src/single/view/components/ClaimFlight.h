@@ -8,8 +8,8 @@ class DisplayObject;
 struct ClaimFlight {
     /// `shown` contains the pictures from which coins and lives start. Returns the duration in seconds; 0 if the map's
     /// bars are not visible, in which case the rewards are counted at once.
-    static double flyRewards(const Container& shown);
+    static double animateCoinsAndLivesToBars(const Container& shown);
     static double flyCoins(const DisplayObject& from);
     /// Lets a single life fly, while others may still be flying.
-    static void flyLife(const DisplayObject& from);
+    static void animateLifeToBar(const DisplayObject& from);
 };

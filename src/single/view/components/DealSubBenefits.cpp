@@ -33,7 +33,7 @@ DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& h
     }
 }
 
-void DealSubBenefits::showTime(const std::string& number, const std::string& unit) const
+void DealSubBenefits::showTimeLeft(const std::string& number, const std::string& unit) const
 {
     if (isEmpty())
         return;

@@ -15,7 +15,7 @@ public:
     bool isEmpty() const { return !_txtDays; }
     /// The height that the panel can save because there are fewer benefits than its layout has space for.
     double unusedHeight() const { return _unusedHeight; }
-    void showTime(const std::string& number, const std::string& unit) const;
+    void showTimeLeft(const std::string& number, const std::string& unit) const;
 
 private:
     double _unusedHeight = 0;

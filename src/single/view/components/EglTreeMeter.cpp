@@ -83,7 +83,7 @@ void EglTreeMeter::update()
 
 void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack)
 {
-    constexpr double DELAY = 0.3, METER_TIME = 0.9;
+    constexpr double DELAY = 0.3, METER_ANIMATION_TIME = 0.9;
     const int state = rewardCountAt(++_currentLevel), treeFrame = TREE_FRAMES[static_cast<size_t>(state)];
     const bool isGrowing = treeFrame > _tree->currentFrame();
     double delay = DELAY;
@@ -96,9 +96,9 @@ void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> c
         later(DELAY, [] { play("plantNotGrow"); });
         _tree->playReverseTo(LAST_SHAKE_FRAME, DELAY);
     }
-    _meter->playEaseBack(meterFrame(_currentLevel), METER_TIME, delay + 0.2);
+    _meter->playEaseBack(meterFrame(_currentLevel), METER_ANIMATION_TIME, delay + 0.2);
     ClipFrameAnimator* gift = isGrowing ? _gifts[static_cast<size_t>(state - 1)].get() : nullptr;
-    later(delay + 0.2 + METER_TIME + DELAY, [callBack, gift] { callBack(gift); });
+    later(delay + 0.2 + METER_ANIMATION_TIME + DELAY, [callBack, gift] { callBack(gift); });
 }
 
 void EglTreeMeter::showTooltip(int giftNo)

@@ -13,7 +13,7 @@ FlightTarget::FlightTarget(std::function<Point()> place) : _getPosition(std::mov
 {
     setTouchable(false);
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &FlightTarget::updatePosition);
-    listen(Context::dispatcher(), ScreenEvent::LOAD_SCREEN, &FlightTarget::landImmediately);
+    listen(Context::dispatcher(), ScreenEvent::LOAD_SCREEN, &FlightTarget::landAllRewards);
     listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &FlightTarget::onScreenHidden);
     updatePosition();
 }
@@ -23,14 +23,14 @@ void FlightTarget::updatePosition()
     setPosition(_getPosition());
 }
 
-void FlightTarget::landImmediately()
+void FlightTarget::landAllRewards()
 {
     Awards::landAllCoinsAndLives();
     DisplayUtil::fade(*this);
 }
 
-void FlightTarget::flyChild(DisplayObject& child, const Flight& way, double delay, double scale,
-                            std::function<void()> onLanded, const char* sound)
+void FlightTarget::animateChildToTarget(DisplayObject& child, const FlightOptions& way, double delay, double scale,
+                                        std::function<void()> onLanded, const char* sound)
 {
     ++_flyingCount;
     later(delay, [sound] { SoundsManager::current().playSound(sound); });
@@ -43,17 +43,17 @@ void FlightTarget::flyChild(DisplayObject& child, const Flight& way, double dela
         });
 }
 
-double FlightTarget::flyCopies(const Image& picture, int count, double landedSize, const char* sound,
-                               std::function<void(int i)> onLanded)
+double FlightTarget::animateCopiesToTarget(const Image& picture, int count, double landedSize, const char* sound,
+                                           std::function<void(int i)> onLanded)
 {
-    constexpr Flight COPY_FLIGHT{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
+    constexpr FlightOptions COPY_FLIGHT{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
     constexpr double DELAY_BETWEEN_COPIES = 0.2;
     for (int i = 0; i < count; ++i) {
         const Ref<Image> copy = addChild(make<Image>(picture.texture()));
         copy->setMatrix(picture.matrixTo(this));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
-        flyChild(
+        animateChildToTarget(
             *copy, COPY_FLIGHT, DELAY_BETWEEN_COPIES * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); },
             sound);
     }

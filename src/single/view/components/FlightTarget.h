@@ -14,22 +14,22 @@ public:
 
     /// The duration of a flight, and when the trail of stars begins and ends, in seconds. `starChance` is the chance of
     /// a new star in each tick.
-    struct Flight {
+    struct FlightOptions {
         double seconds, tailStart, tailEnd, starChance = 0.25;
     };
     /// Lets a child fly to the target. `scale` is its size when it lands; 0 keeps the size.
-    void flyChild(DisplayObject& child, const Flight& way, double delay, double scale, std::function<void()> onLanded,
-                  const char* sound = "useBombHelper");
+    void animateChildToTarget(DisplayObject& child, const FlightOptions& way, double delay, double scale,
+                              std::function<void()> onLanded, const char* sound = "useBombHelper");
     /// Lets `count` copies of the picture fly one after the other. `onLanded` receives the number of each copy, from 0.
     /// Returns the seconds until the last one lands.
-    double flyCopies(const Image& picture, int count, double landedSize, const char* sound,
-                     std::function<void(int i)> onLanded);
+    double animateCopiesToTarget(const Image& picture, int count, double landedSize, const char* sound,
+                                 std::function<void(int i)> onLanded);
 
 private:
     const std::function<Point()> _getPosition;
     int _flyingCount = 0;
 
     void updatePosition();
-    void landImmediately();
+    void landAllRewards();
     void onScreenHidden() { dispose(); }
 };

@@ -19,7 +19,7 @@ constexpr size_t MIN_NAME_LENGTH = 6; // names are not shortened to fewer letter
 constexpr const char* ELLIPSIS = "…";
 
 /// False for an empty name and for one that consists of emojis, which our fonts do not contain.
-bool isDrawable(TextField& field, std::string name)
+bool isNameDrawable(TextField& field, std::string name)
 {
     std::erase(name, ' ');
     field.setText(name);
@@ -51,13 +51,13 @@ Ref<TextField> FriendLayoutParts::friendName(const std::string& name, const std:
     const auto say = [&phrase](const std::string& shown) { return phrase ? phrase(shown) : shown; };
     const Ref<TextField> field = text(name, "");
     const std::string seen =
-        isDrawable(*field, friendName) ? friendName : LangManager::current().getLang("friend_unnamed");
+        isNameDrawable(*field, friendName) ? friendName : LangManager::current().getLang("friend_unnamed");
     field->setText(say(seen));
     std::u32string letters;
     decodeUtf8(seen, letters);
     const double least = MIN_FONT_SCALE * field->size();
-    for (double size = field->fittedSize(); size < least && letters.size() > MIN_NAME_LENGTH;
-         size = field->fittedSize()) {
+    for (double size = field->fittedFontSize(); size < least && letters.size() > MIN_NAME_LENGTH;
+         size = field->fittedFontSize()) {
         letters.resize(static_cast<size_t>(static_cast<double>(letters.size()) * std::min(0.9, size / least)));
         field->setText(say(StringUtil::rtrim(encodeUtf8(letters)) + ELLIPSIS));
     }

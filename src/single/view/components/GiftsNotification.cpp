@@ -12,13 +12,13 @@ GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("not
     showCount(0);
     if (!listenForGiftEvents)
         return;
-    listen(Context::dispatcher(), HelperEvent::MESSAGES_CHANGE, &GiftsNotification::countGifts);
+    listen(Context::dispatcher(), HelperEvent::MESSAGES_CHANGE, &GiftsNotification::updateGiftCount);
     // `COOLDOWN_TICK` is also sent after the player has accepted a gift
-    listen(Context::dispatcher(), HelperEvent::COOLDOWN_TICK, &GiftsNotification::countGifts);
-    countGifts();
+    listen(Context::dispatcher(), HelperEvent::COOLDOWN_TICK, &GiftsNotification::updateGiftCount);
+    updateGiftCount();
 }
 
-void GiftsNotification::countGifts()
+void GiftsNotification::updateGiftCount()
 {
     showCount(HelpersModel::current().giftsPendingAccept());
 }
@@ -29,7 +29,7 @@ void GiftsNotification::showCount(int value)
     setVisible(value > 0);
 }
 
-void GiftsNotification::moveToCorner(double width)
+void GiftsNotification::moveToButtonCorner(double width)
 {
     constexpr Point BADGE_CORNER_OFFSET{10, -10};
     setPosition(width - circleWidth() + BADGE_CORNER_OFFSET.x, BADGE_CORNER_OFFSET.y);

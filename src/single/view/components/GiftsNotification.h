@@ -10,8 +10,8 @@ public:
 
     void showCount(int value);
     /// `width` is the width of the button.
-    void moveToCorner(double width);
+    void moveToButtonCorner(double width);
 
 private:
-    void countGifts();
+    void updateGiftCount();
 };

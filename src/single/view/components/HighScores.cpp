@@ -13,7 +13,7 @@
 namespace {
 
 constexpr size_t MAX_SHOWN_FRIENDS = 5;
-constexpr Rect PLATE_STRETCH_AREA{62, 76, 250, 380};
+constexpr Rect BACKGROUND_STRETCH_AREA{62, 76, 250, 380};
 
 } // namespace
 
@@ -35,7 +35,7 @@ void HighScores::createChildren()
         return;
     const std::string root = LayoutManager::keyForOrientation("HighScores");
     const FriendLayoutParts parts(*this, root);
-    parts.frame("support", "panels/highScoresBack", PLATE_STRETCH_AREA);
+    parts.frame("support", "panels/highScoresBack", BACKGROUND_STRETCH_AREA);
     parts.text("txtTitle", LangManager::current().getLang("highScores_title"));
     if (!isMember)
         return parts.addSignInButton(_closeHost);

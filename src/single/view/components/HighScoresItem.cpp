@@ -33,23 +33,23 @@ HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _us
         return;
     _sendLifeButton = parts.button("sendLifeButton", "panels/sendLifeButton", "", [this] { onSendLife(); });
     _fullLivesIcon = parts.image("maxLivesButton", "panels/maxLivesButton");
-    updateSendLife();
-    listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &HighScoresItem::updateSendLife);
+    updateSendLifeButton();
+    listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &HighScoresItem::updateSendLifeButton);
 }
 
 /// Hides the button at once. `FRIENDS_LIVES_SENT` shows it again if the life was not sent.
 void HighScoresItem::onSendLife()
 {
     FriendsModel::current().sendLife({_userId});
-    setSendLifeVisible(false);
+    setSendLifeButtonVisible(false);
 }
 
-void HighScoresItem::updateSendLife()
+void HighScoresItem::updateSendLifeButton()
 {
-    setSendLifeVisible(FriendsModel::current().canSendLife(_userId));
+    setSendLifeButtonVisible(FriendsModel::current().canSendLife(_userId));
 }
 
-void HighScoresItem::setSendLifeVisible(bool isPossible)
+void HighScoresItem::setSendLifeButtonVisible(bool isPossible)
 {
     _sendLifeButton->setVisible(isPossible);
     _fullLivesIcon->setVisible(!isPossible && HelpersModel::ENABLE_LIFE_GIFT);

@@ -17,6 +17,6 @@ private:
     Ref<Image> _fullLivesIcon;   // replaces the button while the friend can't receive a life
 
     void onSendLife();
-    void updateSendLife();
-    void setSendLifeVisible(bool isPossible);
+    void updateSendLifeButton();
+    void setSendLifeButtonVisible(bool isPossible);
 };

@@ -7,8 +7,8 @@
 #include "utils/LayoutManager.h"
 
 KeyIcon::KeyIcon(const std::string& layoutKey, const std::string& texture)
-    : _darkShape(addChild(make<Container>())),
-      _picture(_darkShape->addChild(make<Image>(AssetsManager::current().getTexture(texture))))
+    : _silhouette(addChild(make<Container>())),
+      _picture(_silhouette->addChild(make<Image>(AssetsManager::current().getTexture(texture))))
 {
     AlignUtil::fit(LayoutManager::askRectangle(layoutKey), _picture.get(), {.shrinkOnly = false});
     setTouchable(false);
@@ -19,12 +19,12 @@ void KeyIcon::setWon(bool isWon)
     constexpr Color BROWN = 0x663300;
     if (isWon) {
         DisplayUtil::clearFilter(*_picture);
-        DisplayUtil::clearFilter(*_darkShape);
+        DisplayUtil::clearFilter(*_silhouette);
     } else {
         const Ref<ColorFilter> white = make<ColorFilter>();
         white->setContrast(-1);
         white->setBrightness(0.5);
         _picture->setFilter(white);
-        DisplayUtil::tint(*_darkShape, BROWN);
+        DisplayUtil::tint(*_silhouette, BROWN);
     }
 }

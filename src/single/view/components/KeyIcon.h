@@ -14,6 +14,6 @@ public:
     void setWon(bool isWon);
 
 private:
-    Ref<Container> _darkShape;
+    Ref<Container> _silhouette;
     Ref<Image> _picture;
 };

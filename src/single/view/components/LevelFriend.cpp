@@ -24,7 +24,7 @@ int LevelFriend::update(const FriendVO* one, int levelNo, bool best)
     const int score = FriendsModel::current().getBestScore(one->userId, levelNo);
     _txtScore->setText(StringUtil::addDigitSeparators(int64_t{score}));
     showPhoto(Context::isFBConnected() ? one->photoPath : "");
-    setBest(best);
+    setHasBestScore(best);
     return score;
 }
 
@@ -35,7 +35,7 @@ void LevelFriend::showPhoto(const std::string& address)
     _photo = FriendLayoutParts(*this, "LevelFriend").roundPhoto("picture", address, PHOTO_RADIUS);
 }
 
-void LevelFriend::setBest(bool isBest)
+void LevelFriend::setHasBestScore(bool isBest)
 {
     _isBest = isBest;
     _photoFrame->setTextureKeepingSize(AssetsManager::current().getTexture(isBest ? "levelFriendBest" : "levelFriend"));

@@ -16,7 +16,7 @@ public:
 
     /// Whether the photo is marked with a star, because this score is the higher one of the two in the tooltip.
     bool isBest() const { return _isBest; }
-    void setBest(bool isBest);
+    void setHasBestScore(bool isBest);
 
 private:
     bool _isBest = false;

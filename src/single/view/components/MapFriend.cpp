@@ -20,8 +20,8 @@ MapFriend::MapFriend(const FriendVO* one)
     if (!isFriend)
         return;
     _sendLifeButton = parts.button("sendLifeButton", "sendLifeButtonSmall", "", [this] { onSendLife(); });
-    updateSendLife();
-    listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &MapFriend::updateSendLife);
+    updateSendLifeButton();
+    listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &MapFriend::updateSendLifeButton);
 }
 
 void MapFriend::setDefaultAvatar()
@@ -45,22 +45,22 @@ void MapFriend::onSendLife()
     if (!friends.canSendLife(_userId))
         return;
     friends.sendLife({_userId});
-    setSendLifeVisible(false);
+    setSendLifeButtonVisible(false);
 }
 
 void MapFriend::setInFront(bool isInFront)
 {
     setTouchable(isInFront);
     if (_sendLifeButton)
-        updateSendLife();
+        updateSendLifeButton();
 }
 
-void MapFriend::updateSendLife()
+void MapFriend::updateSendLifeButton()
 {
-    setSendLifeVisible(isTouchable() && FriendsModel::current().canSendLife(_userId));
+    setSendLifeButtonVisible(isTouchable() && FriendsModel::current().canSendLife(_userId));
 }
 
-void MapFriend::setSendLifeVisible(bool isPossible)
+void MapFriend::setSendLifeButtonVisible(bool isPossible)
 {
     _sendLifeButton->setVisible(isPossible);
 }

@@ -28,6 +28,6 @@ private:
 
     void showPhoto(const std::string& address);
     void onSendLife();
-    void updateSendLife();
-    void setSendLifeVisible(bool isPossible);
+    void updateSendLifeButton();
+    void setSendLifeButtonVisible(bool isPossible);
 };

@@ -42,7 +42,7 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
             ToolTipManager::current().assignCustomToolTip(
                 make<MerchantToolTip>(*reward), *this,
                 {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = Point{0, 90}, .showDelay = 0.1});
-    listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTime);
+    listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTimeLeft);
     listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::scheduleFall);
 }
 
@@ -63,7 +63,7 @@ void MerchantGift::positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap)
     places.push_back({middle.x, _boxBounds.bottom() - size.y});
     const auto roomAt = [&](Point corner) { return toMap.boundsOf({corner.x, corner.y, size.x, size.y}); };
     const Point place =
-        std::ranges::min(places, {}, [&](Point corner) { return rooms.overlapAt(roomAt(corner), this); });
+        std::ranges::min(places, {}, [&](Point corner) { return rooms.overlapPenaltyAt(roomAt(corner), this); });
     rooms.add(roomAt(place), OccupiedAreas::TEXT_OVERLAP_WEIGHT);
     _timeLabel->setPosition(place);
     _timeTouchArea->setPosition(place);
@@ -89,7 +89,7 @@ void MerchantGift::openPanelOnTap(DisplayObject& target)
     DisplayUtil::addTouchAction(target, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
 }
 
-void MerchantGift::setTakesLevelTaps(bool isTaking)
+void MerchantGift::setOpensPanelOnLevelTap(bool isTaking)
 {
     if (isTaking == static_cast<bool>(_levelTouchArea))
         return;
@@ -104,9 +104,9 @@ void MerchantGift::setTakesLevelTaps(bool isTaking)
 void MerchantGift::setOffsetFromLevel(Point place)
 {
     const bool isTaking = static_cast<bool>(_levelTouchArea);
-    setTakesLevelTaps(false);
+    setOpensPanelOnLevelTap(false);
     setPosition(place);
-    setTakesLevelTaps(isTaking);
+    setOpensPanelOnLevelTap(isTaking);
 }
 
 void MerchantGift::removeTimer()
@@ -136,7 +136,7 @@ void MerchantGift::resumeUpdating()
     _isTimeFrozen = false;
 }
 
-void MerchantGift::updateTime()
+void MerchantGift::updateTimeLeft()
 {
     if (!_isTimeFrozen && MapMerchantModel::current().canShowTime())
         _timeLabel->setLabel(MapMerchantModel::current().getTimeLabel());

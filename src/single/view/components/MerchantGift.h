@@ -21,7 +21,7 @@ public:
     /// those of the map.
     void positionTimeLabel(OccupiedAreas& rooms, const Matrix& toMap);
     /// While true, taps on the parcel's level open the merchant's panel.
-    void setTakesLevelTaps(bool isTaking);
+    void setOpensPanelOnLevelTap(bool isTaking);
     /// Moves the parcel. `place` is relative to the level.
     void setOffsetFromLevel(Point place);
     void removeTimer();
@@ -46,7 +46,7 @@ private:
     Ref<Quad> addTouchArea(const Rect& area);
     void openPanelOnTap(DisplayObject& target);
     void onTap();
-    void updateTime();
+    void updateTimeLeft();
     void resumeUpdating();
     void scheduleFall();
     void fall();

@@ -28,11 +28,11 @@ MerchantMascot::MerchantMascot()
     _txtTime = parts.text("time", "");
     parts.image("box", "panels/merchantGiftBox" +
                            std::to_string(std::min(merchant.passedRewards() + 1, LAST_GIFT_BOX_PICTURE_NO)));
-    listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantMascot::updateTime);
-    updateTime();
+    listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantMascot::updateTimeLeft);
+    updateTimeLeft();
 }
 
-void MerchantMascot::updateTime()
+void MerchantMascot::updateTimeLeft()
 {
     if (MapMerchantModel::current().canShowTime())
         _txtTime->setText(MapMerchantModel::current().getTimeLabel());

@@ -12,5 +12,5 @@ public:
 private:
     Ref<TextField> _txtTime;
 
-    void updateTime();
+    void updateTimeLeft();
 };

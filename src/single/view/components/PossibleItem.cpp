@@ -93,7 +93,7 @@ bool PossibleItem::startToFly(int cnt, double duration, double delay)
         icon->setScale(seen.width / icon->localBounds().width);
         tween(*icon, duration, {.x = _icon->x(), .y = _icon->y(), .scale = _icon->scaleX()}, Ease::cubicInOut)
             .after(delay)
-            .then(&PossibleItem::onLanded, icon);
+            .then(&PossibleItem::onIconLanded, icon);
         later(delay + duration - SOUND_TIME_BEFORE_LANDING,
               [] { SoundsManager::current().playSound("collectFlower1"); });
         delay += 0.1;
@@ -101,7 +101,7 @@ bool PossibleItem::startToFly(int cnt, double duration, double delay)
     return !icons.empty();
 }
 
-void PossibleItem::onLanded(const Ref<Image>& icon)
+void PossibleItem::onIconLanded(const Ref<Image>& icon)
 {
     DisplayUtil::clearFilter(*_picture);
     _isGrey = false;

@@ -59,5 +59,5 @@ private:
     std::vector<Ref<Image>> _iconsToFly;
 
     void updateLabel();
-    void onLanded(const Ref<Image>& icon);
+    void onIconLanded(const Ref<Image>& icon);
 };

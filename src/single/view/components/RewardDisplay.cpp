@@ -21,15 +21,16 @@ constexpr double MAX_REWARD_ROW_WIDTH = 700, MAX_REWARD_ROW_SCALE = 1.4, REWARD_
 
 } // namespace
 
-Ref<RewardDisplay> RewardDisplay::show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward, OnClaim onClaim)
+Ref<RewardDisplay> RewardDisplay::show(ClipFrameAnimator& gift, GiftClipFrames frames, const RewardVO& reward,
+                                       OnClaim onClaim)
 {
     const Ref<RewardDisplay> display =
         PopUpManager::current().displayRoot().addChild(make<RewardDisplay>(frames, reward, std::move(onClaim)));
-    display->adoptGift(gift);
+    display->moveAndOpenGift(gift);
     return display;
 }
 
-RewardDisplay::RewardDisplay(Frames frames, RewardVO reward, OnClaim onClaim)
+RewardDisplay::RewardDisplay(GiftClipFrames frames, RewardVO reward, OnClaim onClaim)
     : _giftClipFrames(frames), _reward(std::move(reward)), _onClaim(std::move(onClaim))
 {
     _modalBackground = addChild(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR));
@@ -62,7 +63,7 @@ void RewardDisplay::updateLayout()
     _content->setPosition(stage * 0.5 - _contentBounds.center() * scale);
 }
 
-void RewardDisplay::adoptGift(ClipFrameAnimator& gift)
+void RewardDisplay::moveAndOpenGift(ClipFrameAnimator& gift)
 {
     const Rect target = LayoutManager::askRectangle("EglBar.giftTarget");
     const double size = target.width / gift.localBounds().width;
@@ -87,7 +88,7 @@ void RewardDisplay::onGiftOpened(ClipFrameAnimator& gift)
     _claimButton->setVisible(true);
     _content->moveToTop(*_claimButton);
     tweenFrom(*_claimButton, 0.5, {.y = _claimButton->y() + AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.3);
-    _claimTimer = later(EndGameLoopModel::current().autoCloseTime(), &RewardDisplay::claimReward);
+    _autoClaimDelay = later(EndGameLoopModel::current().autoCloseTime(), &RewardDisplay::claimReward);
 }
 
 void RewardDisplay::claimReward()
@@ -95,10 +96,10 @@ void RewardDisplay::claimReward()
     const auto onClaim = std::exchange(_onClaim, {});
     if (!onClaim)
         return;
-    _claimTimer.cancel();
+    _autoClaimDelay.cancel();
     setTouchable(false);
     // delayed, so that the modal background of a victory panel can replace this one
     tween(*_modalBackground, 0.35, {.alpha = 0}).after(0.1);
     tween(*_content, 0.5, {.alpha = 0}).then([this] { dispose(); });
-    onClaim(ClaimFlight::flyRewards(*_content));
+    onClaim(ClaimFlight::animateCoinsAndLivesToBars(*_content));
 }

@@ -8,10 +8,10 @@
 /// panel's buttons are, so the pictures of the first worlds are mirrored.
 inline Ref<Image> addSadMascot(const LayoutParts& parts, const std::string& name)
 {
-    constexpr int LAST_MIRRORED_WORLD = 8;
+    constexpr int LAST_WORLD_WITH_MIRRORED_MASCOT = 8;
     const int map = LevelsModel::SELECTED_MAP;
     const Ref<Image> mascot = parts.mascot(name, "panels/levelFailedPicture", map);
-    if (map <= LAST_MIRRORED_WORLD)
+    if (map <= LAST_WORLD_WITH_MIRRORED_MASCOT)
         AlignUtil::flip(*mascot, AlignUtil::FLIP_HORIZONTAL);
     return mascot;
 }

@@ -21,7 +21,7 @@
 namespace {
 
 /// If the server's row names a picture that does not exist, the reward itself is shown.
-std::string symbolOf(const DailyBonusVO::Row& row, size_t reel)
+std::string symbolOnReel(const DailyBonusVO::PayTableRow& row, size_t reel)
 {
     const std::string& named = row.combination[std::min(reel, row.combination.size() - 1)];
     if (ArrayUtil::arrayContainsValue(*Slots::AVAILABLE_SYMBOLS, named))
@@ -31,7 +31,7 @@ std::string symbolOf(const DailyBonusVO::Row& row, size_t reel)
 
 /// Indexes in a shuffled list of symbols, one row for each line of the machine. No symbol appears twice in a line or on
 /// a reel.
-const std::vector<std::array<size_t, Slots::REELS_NO>> SYMBOL_ROWS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
+const std::vector<std::array<size_t, Slots::REELS_NO>> INITIAL_SYMBOL_INDEXES{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
 
 } // namespace
 
@@ -48,7 +48,7 @@ Slots::Slots()
 void Slots::createReels()
 {
     const std::vector<std::string> symbols = ArrayUtil::shuffle(*AVAILABLE_SYMBOLS);
-    const auto rows = ArrayUtil::shuffle(SYMBOL_ROWS);
+    const auto rows = ArrayUtil::shuffle(INITIAL_SYMBOL_INDEXES);
     for (size_t i = 0; i < REELS_NO; ++i) {
         std::vector<std::string> own;
         for (const auto& row : rows)
@@ -107,7 +107,7 @@ void Slots::enableSpinAgain()
         price->setVisible(!isFree);
 }
 
-bool Slots::canPay() const
+bool Slots::canPaySpin() const
 {
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
     return UserModel::current().balance(config.spinCostCurrency) >= config.spinCost;
@@ -128,7 +128,7 @@ void Slots::spin()
     DailyBonusModel& model = DailyBonusModel::current();
     if (!Context::isOnline())
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
-    if (!model.freeSpin() && !canPay())
+    if (!model.freeSpin() && !canPaySpin())
         return offerCoins();
     send(SlotsEvent::SPIN_STARTED);
     if (const Ref<Image> shown = std::exchange(resultSymbolImage, nullptr))
@@ -140,14 +140,14 @@ void Slots::spin()
     _leverButton->setTouchable(false);
     DisplayUtil::shrink(*_spinButton, 0.3, false);
     model.spinSlots(
-        *this, [this](const DailyBonusVO::Row& row) { onSpinAnswer(row); }, [this] { onError(); });
+        *this, [this](const DailyBonusVO::PayTableRow& row) { onSpinResultReceived(row); }, [this] { onError(); });
 }
 
-void Slots::onSpinAnswer(const DailyBonusVO::Row& row)
+void Slots::onSpinResultReceived(const DailyBonusVO::PayTableRow& row)
 {
     send(SlotsEvent::SPIN_REWARD_RECEIVED);
     for (size_t i = 0; i < REELS_NO; ++i) {
-        const std::string symbol = symbolOf(row, i);
+        const std::string symbol = symbolOnReel(row, i);
         _reels[i]->spin(
             symbol, i + 1 < REELS_NO ? std::function<void()>() : [=, this] { onReelsStopped(symbol); });
     }

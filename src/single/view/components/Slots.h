@@ -39,9 +39,9 @@ private:
 
     void createReels();
     void createButton();
-    bool canPay() const;
+    bool canPaySpin() const;
     void offerCoins();
-    void onSpinAnswer(const DailyBonusVO::Row& row);
+    void onSpinResultReceived(const DailyBonusVO::PayTableRow& row);
     void onError();
     void onReelsStopped(const std::string& symbol);
 };

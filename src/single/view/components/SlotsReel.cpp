@@ -13,7 +13,7 @@ constexpr double SYMBOL_GAP = 15;
 constexpr double STRIP_LOOP_SECONDS = 0.35;
 constexpr int MAX_SOUND_REPEATS = 100; // more than any spin needs; the sound is stopped when the reels stop
 
-Ref<Texture> textureOf(const std::string& symbol)
+Ref<Texture> symbolTexture(const std::string& symbol)
 {
     return AssetsManager::current().getTexture("slots/" + symbol);
 }
@@ -26,7 +26,7 @@ SlotsReel::SlotsReel(int index, std::vector<std::string> availableSymbols)
       _symbolHeight(LayoutManager::ask("Slots.symbols.height").number())
 {
     for (size_t i = 0; i < _symbols.size(); ++i) {
-        _symbols[i] = addChild(make<Image>(textureOf(_availableSymbols.at(i))));
+        _symbols[i] = addChild(make<Image>(symbolTexture(_availableSymbols.at(i))));
         _symbols[i]->setY((static_cast<double>(i) - 1) * (_symbolHeight + SYMBOL_GAP));
     }
     const Ref<Container> window = addChild(make<Container>());
@@ -36,7 +36,7 @@ SlotsReel::SlotsReel(int index, std::vector<std::string> availableSymbols)
     _blurredStrip->setVisible(false);
 }
 
-void SlotsReel::showSymbols(bool areShown)
+void SlotsReel::setSymbolsVisible(bool areShown)
 {
     for (const Ref<Image>& symbol : _symbols)
         symbol->setVisible(areShown);
@@ -45,7 +45,7 @@ void SlotsReel::showSymbols(bool areShown)
 
 void SlotsReel::onSpinStarted()
 {
-    showSymbols(false);
+    setSymbolsVisible(false);
     _blurredStrip->setY(3 * _symbolHeight - _blurredStrip->height());
     tween(*_blurredStrip, STRIP_LOOP_SECONDS, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
     SoundsManager::current().playSound("slotStart");
@@ -64,10 +64,10 @@ void SlotsReel::stopAt(const std::string& resultSymbol, const std::function<void
     std::vector<std::string> others = _availableSymbols;
     ArrayUtil::removeValueFromArray(others, resultSymbol);
     Tweens::current().stop(*_blurredStrip);
-    showSymbols(true);
-    _symbols[0]->setTexture(textureOf(others.back()));
-    _symbols[1]->setTexture(textureOf(resultSymbol));
-    _symbols[2]->setTexture(textureOf(others.at(others.size() - 2)));
+    setSymbolsVisible(true);
+    _symbols[0]->setTexture(symbolTexture(others.back()));
+    _symbols[1]->setTexture(symbolTexture(resultSymbol));
+    _symbols[2]->setTexture(symbolTexture(others.at(others.size() - 2)));
     for (const Ref<Image>& symbol : _symbols)
         tweenFrom(*symbol, 0.2, {.y = symbol->y() + SYMBOL_GAP}, Ease::backOut);
     SoundsManager::current().playSound("slotStop");

@@ -30,6 +30,6 @@ private:
     Ref<Image> _blurredStrip;
     const double _symbolHeight; // in units of the display stage
 
-    void showSymbols(bool areShown);
+    void setSymbolsVisible(bool areShown);
     void stopAt(const std::string& resultSymbol, const std::function<void()>& callback);
 };

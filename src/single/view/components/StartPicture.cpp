@@ -6,16 +6,16 @@
 
 namespace {
 
-constexpr double KEL_HEIGHT_SHARE = 0.92; // the part of the picture that shows the bird Kel; the rest is the shore
+constexpr double BIRD_HEIGHT_SHARE = 0.92; // the part of the picture that shows the bird Kel; the rest is the shore
 
 /// Areas in percent of the display stage.
 struct Areas {
-    Rect name, kel, buttons;
+    Rect name, bird, buttons;
 };
 constexpr Areas PORTRAIT_AREAS{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
 constexpr Areas LANDSCAPE_AREAS{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
 
-bool hasSpaceBesideKel()
+bool hasSpaceBesideBird()
 {
     // Kel is the bird on the start picture; on narrower stages, the buttons stand below her
     return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT;
@@ -23,7 +23,7 @@ bool hasSpaceBesideKel()
 
 Rect stageBoundsOf(Rect Areas::*part)
 {
-    const Rect& share = (hasSpaceBesideKel() ? LANDSCAPE_AREAS : PORTRAIT_AREAS).*part;
+    const Rect& share = (hasSpaceBesideBird() ? LANDSCAPE_AREAS : PORTRAIT_AREAS).*part;
     const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
     return {share.x * x, share.y * y, share.width * x, share.height * y};
 }
@@ -31,7 +31,7 @@ Rect stageBoundsOf(Rect Areas::*part)
 } // namespace
 
 StartPicture::StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, const Ref<Texture>& name)
-    : _bay(addChild(make<Image>(bay))), _kel(addChild(make<Image>(kel))), _name(addChild(make<Image>(name)))
+    : _bay(addChild(make<Image>(bay))), _bird(addChild(make<Image>(kel))), _name(addChild(make<Image>(name)))
 {
 }
 
@@ -39,10 +39,10 @@ void StartPicture::updateLayout(double buttonsTop)
 {
     AlignUtil::fit(AlignUtil::stageRect(), _bay.get(), {.shrinkOnly = false, .invertFit = true});
     AlignUtil::fit(stageBoundsOf(&Areas::name), _name.get(), {.shrinkOnly = false});
-    Rect room = stageBoundsOf(&Areas::kel);
-    if (!hasSpaceBesideKel())
-        room.height = std::min(room.height, (buttonsTop - room.y) / KEL_HEIGHT_SHARE);
-    AlignUtil::fit(room, _kel.get(), {.shrinkOnly = false});
+    Rect room = stageBoundsOf(&Areas::bird);
+    if (!hasSpaceBesideBird())
+        room.height = std::min(room.height, (buttonsTop - room.y) / BIRD_HEIGHT_SHARE);
+    AlignUtil::fit(room, _bird.get(), {.shrinkOnly = false});
 }
 
 Rect StartPicture::buttonsArea()

@@ -18,5 +18,5 @@ public:
     static Rect buttonsArea();
 
 private:
-    const Ref<Image> _bay, _kel, _name;
+    const Ref<Image> _bay, _bird, _name;
 };

@@ -14,7 +14,7 @@ constexpr double MIN_POINTER_TO_CORNER_DISTANCE = 42;
 
 ToolTipPlate::ToolTipPlate(const char* picture, const Edges& edges)
     : _edges(edges),
-      _plate(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture)))),
+      _backgroundFrame(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture)))),
       _pointer(addChild(make<Image>(AssetsManager::current().getTexture("poiToolTipPointer"))))
 {
     _pointer->name = "pointer";
@@ -24,7 +24,7 @@ ToolTipPlate::ToolTipPlate(const char* picture, const Edges& edges)
 
 void ToolTipPlate::setWidth(double width)
 {
-    _plate->setWidth(width);
+    _backgroundFrame->setWidth(width);
     updatePointer();
 }
 
@@ -37,7 +37,7 @@ void ToolTipPlate::pointAt(Point place)
 void ToolTipPlate::updatePointer()
 {
     const auto [left, top, margin, bottom] = _edges;
-    const double right = _plate->width() - margin, middle = (left + right) / 2;
+    const double right = _backgroundFrame->width() - margin, middle = (left + right) / 2;
     const Point place = _pointerTarget.value_or(Point{middle, bottom});
     const auto along = [](double at, double from, double to) {
         const double corner = std::min(MIN_POINTER_TO_CORNER_DISTANCE, (to - from) / 2);

@@ -19,14 +19,14 @@ public:
     ToolTipPlate(const char* picture, const Edges& edges);
 
     /// The bounds of the plate without its pointer.
-    Rect transformedBounds(const Matrix& space) const override { return _plate->transformedBounds(space); }
+    Rect transformedBounds(const Matrix& space) const override { return _backgroundFrame->transformedBounds(space); }
     void setWidth(double width) override;
     /// Moves the pointer to the edge next to `place`, which is relative to the plate.
     void pointAt(Point place);
 
 private:
     const Edges _edges;
-    const Ref<NineSlice> _plate;
+    const Ref<NineSlice> _backgroundFrame;
     const Ref<Image> _pointer;
     std::optional<Point> _pointerTarget;
 

@@ -14,7 +14,7 @@ namespace {
 constexpr double CORNER_RADIUS_PER_TILE_WIDTH = 0.14;
 
 /// The resolution of the screen, so that highlighted tiles have sharp edges.
-double pixelsPerUnit()
+double pixelsPerStageUnit()
 {
     constexpr double MAX_PIXELS_PER_UNIT = 2;
     return std::clamp(Renderer::current().viewport().width / AlignUtil::STAGE_WIDTH, 1.0, MAX_PIXELS_PER_UNIT);
@@ -31,24 +31,24 @@ Rect tileFaceBounds(const Rect& tile)
 } // namespace
 
 TutorialScreen::TutorialScreen(double alpha)
-    : _darkness(alpha),
-      _darkPicture(make<RenderTexture>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, pixelsPerUnit()))
+    : _overlayAlpha(alpha),
+      _darkOverlay(make<RenderTexture>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, pixelsPerStageUnit()))
 {
-    _darkPicture->clear(0, _darkness);
-    setTexture(_darkPicture);
-    listen(Gpu::current(), GpuEvent::TEXTURES_RESTORED, &TutorialScreen::redrawHoles);
+    _darkOverlay->clear(0, _overlayAlpha);
+    setTexture(_darkOverlay);
+    listen(Gpu::current(), GpuEvent::TEXTURES_RESTORED, &TutorialScreen::redrawHighlights);
 }
 
-void TutorialScreen::addHole(const BubbleVO& bubble)
+void TutorialScreen::addHighlight(const BubbleVO& bubble)
 {
-    _holes.push_back(bubble);
-    eraseHole(bubble);
+    _highlights.push_back(bubble);
+    eraseHighlightArea(bubble);
 }
 
-void TutorialScreen::eraseHole(const BubbleVO& hole)
+void TutorialScreen::eraseHighlightArea(const BubbleVO& hole)
 {
     if (hole.type == BubbleVO::Type::OBJECT)
-        return hole.target ? eraseView(*hole.target.get()) : void();
+        return hole.target ? eraseObjectShape(*hole.target.get()) : void();
     const Ref<Shape> shape = make<Shape>();
     switch (hole.type) {
     case BubbleVO::Type::OBJECT:
@@ -68,25 +68,25 @@ void TutorialScreen::eraseHole(const BubbleVO& hole)
         break;
     }
     shape->setRotation(hole.rotation);
-    _darkPicture->erase(*shape);
+    _darkOverlay->erase(*shape);
 }
 
 /// Cuts the view's shape out of the darkness, as if the view were fully visible, even if it is still fading in.
-void TutorialScreen::eraseView(DisplayObject& thing)
+void TutorialScreen::eraseObjectShape(DisplayObject& thing)
 {
     if (!thing.parent())
         return;
     const double alpha = thing.alpha();
     thing.setAlpha(1);
-    _darkPicture->erase(thing, thing.parent()->matrixTo(nullptr));
+    _darkOverlay->erase(thing, thing.parent()->matrixTo(nullptr));
     thing.setAlpha(alpha);
 }
 
-void TutorialScreen::redrawHoles()
+void TutorialScreen::redrawHighlights()
 {
-    _darkPicture->clear(0, _darkness);
-    for (const BubbleVO& hole : _holes)
-        eraseHole(hole);
+    _darkOverlay->clear(0, _overlayAlpha);
+    for (const BubbleVO& hole : _highlights)
+        eraseHighlightArea(hole);
 }
 
 DisplayObject* TutorialScreen::hitTest(Point local)
@@ -96,6 +96,6 @@ DisplayObject* TutorialScreen::hitTest(Point local)
         return Image::hitTest(local);
     if (!bubble->target)
         return nullptr;
-    DisplayObject* thing = bubble->findTouched(local);
+    DisplayObject* thing = bubble->findTouchedObject(local);
     return thing ? thing : Image::hitTest(local);
 }

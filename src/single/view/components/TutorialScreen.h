@@ -13,17 +13,17 @@ public:
     explicit TutorialScreen(double alpha);
 
     /// Leaves an area without darkening.
-    void addHole(const BubbleVO& bubble);
+    void addHighlight(const BubbleVO& bubble);
 
     std::vector<BubbleVO> bubbles;
     DisplayObject* hitTest(Point local) override;
 
 private:
-    const double _darkness;
-    const Ref<RenderTexture> _darkPicture;
-    std::vector<BubbleVO> _holes;
+    const double _overlayAlpha;
+    const Ref<RenderTexture> _darkOverlay;
+    std::vector<BubbleVO> _highlights;
 
-    void eraseHole(const BubbleVO& hole);
-    void eraseView(DisplayObject& thing);
-    void redrawHoles();
+    void eraseHighlightArea(const BubbleVO& hole);
+    void eraseObjectShape(DisplayObject& thing);
+    void redrawHighlights();
 };

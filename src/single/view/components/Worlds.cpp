@@ -78,10 +78,10 @@ void Worlds::onTouch(const TouchEvent& event)
     else if (touch->phase == Touch::Phase::BEGAN)
         _listDrag = {touch->position.y, _worldList->y()};
     else if (_listDrag && touch->phase == Touch::Phase::MOVED)
-        dragBy(touch->position.y - _listDrag->startTouchY);
+        dragListBy(touch->position.y - _listDrag->startTouchY);
 }
 
-void Worlds::dragBy(double distance)
+void Worlds::dragListBy(double distance)
 {
     scrollTo(_listDrag->startListY + distance);
     if (std::abs(distance) > TouchSheet::MIN_MOVE_DISTANCE)

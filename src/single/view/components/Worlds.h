@@ -28,5 +28,5 @@ private:
     void createRoute(int no, bool isClosed);
     void scrollTo(double y);
     void onTouch(const TouchEvent& event);
-    void dragBy(double distance);
+    void dragListBy(double distance);
 };

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{Background::readTuning};
+static const DataReaders::TuningReader tuningReader{Background::readTuning};
 
 void Background::readTuning(const Value& data)
 {

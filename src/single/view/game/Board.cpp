@@ -32,7 +32,7 @@
 #include <sstream>
 #include <tuple>
 
-static const DataReaders::TuningReader tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuningReader{[](const Value& data) {
     const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].integer());
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
 }};
@@ -75,7 +75,7 @@ Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
     PredictionLevelSystem::startPrediction(boardUtils());
     resetTiles();
     updateSelectableTiles();
-    TutorialsModel::registerOrigin(TutorialsModel::BOARD, *this);
+    TutorialsModel::registerOrigin(TutorialsModel::BOARD_ORIGIN, *this);
     listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
     listen(_dispatcher, TutorialEvent::TUTORIAL_CLOSED, &Board::clearTutorialMarks);
@@ -277,13 +277,13 @@ void Board::destroyPair(const std::vector<Tile*>& tiles)
         tile->deactivate();
         updateSelectableTiles(around);
     }
-    updateRemovedCount(static_cast<int>(leaving.size()));
+    updateRemovedTileCount(static_cast<int>(leaving.size()));
     if (!leaving.empty())
         _systems->flights.fly(leaving);
 }
 
 /// `tiles` is negative after an undo.
-void Board::updateRemovedCount(int tiles)
+void Board::updateRemovedTileCount(int tiles)
 {
     boardUtils().removedTiles += tiles;
     GameModel::current().levelUsedTiles += tiles;
@@ -298,32 +298,32 @@ void Board::destroyLeftoverTiles()
 
 void Board::reshuffle(bool mustBeDivided, const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT_TIME = 0.7;
+    constexpr double TILE_FLIGHT_TIME = 0.7;
     boardUtils().clearUndo();
     hideHint();
-    later(flyTiles(true) + FLIGHT_TIME, &Board::dealAfterShuffle, mustBeDivided, callBack);
+    later(flyTiles(true) + TILE_FLIGHT_TIME, &Board::dealAfterShuffle, mustBeDivided, callBack);
 }
 
 void Board::dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT_TIME = 0.5;
+    constexpr double TILE_FLIGHT_TIME = 0.5;
     if (mustBeDivided)
         boardUtils().dividePileIntoStacks();
     PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount, GameModel::current().currentAttempt());
     resetTiles();
     updateSelectableTiles();
-    later(flyTiles(false) + FLIGHT_TIME, callBack);
+    later(flyTiles(false) + TILE_FLIGHT_TIME, callBack);
 }
 
 void Board::undo(const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT_TIME = 0.8;
+    constexpr double TILE_FLIGHT_TIME = 0.8;
     BoardUtils& utils = boardUtils();
     if (!utils.hasUndoTiles())
         return callBack();
     const UndoStep step = std::move(utils.undoTiles.back());
     utils.undoTiles.pop_back();
-    updateRemovedCount(-static_cast<int>(step.tiles.size()));
+    updateRemovedTileCount(-static_cast<int>(step.tiles.size()));
     GameModel::current().undoScore(step.score);
 
     std::vector<Ref<Tile>> back;
@@ -336,8 +336,8 @@ void Board::undo(const std::function<void()>& callBack)
     utils.makeDropTopTiles();
     resetTiles();
     updateSelectableTiles();
-    _systems->flights.flyBack(back);
-    later(FLIGHT_TIME, &Board::finishUndo, back, callBack);
+    _systems->flights.animateUndoneTiles(back);
+    later(TILE_FLIGHT_TIME, &Board::finishUndo, back, callBack);
 }
 
 void Board::finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack)
@@ -372,13 +372,13 @@ void Board::resetTiles()
 /// sound is long enough for the largest board and is faded out when all tiles lie still.
 double Board::flyTiles(bool areLeaving)
 {
-    constexpr double FLIGHT_DURATION = 0.6, DELAY_BETWEEN_GROUPS = 0.014, OUTSIDE_DISTANCE = 400;
+    constexpr double FLIGHT_DURATION = 0.6, DELAY_BETWEEN_TILE_GROUPS = 0.014, DISTANCE_OUTSIDE_STAGE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
     constexpr double SOUND_FADE_MS = 150;
     // the angle between the directions from which two consecutive tiles come
     const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();
-    const double radius = std::max(stage.width, stage.height) + OUTSIDE_DISTANCE;
+    const double radius = std::max(stage.width, stage.height) + DISTANCE_OUTSIDE_STAGE;
     const auto groupSize = static_cast<size_t>(*RESHUFFLE_TILES_PER_FRAME);
 
     SoundsManager::current().playSound(areLeaving ? "reshuffleStart" : "reshuffle");
@@ -387,7 +387,7 @@ double Board::flyTiles(bool areLeaving)
         Tile& tile = *_tiles[i];
         Tweens::current().stop(tile);                                 // stops an earlier flight
         const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest tiles come first and leave last
-        const double delay = DELAY_BETWEEN_GROUPS * static_cast<double>(before / groupSize);
+        const double delay = DELAY_BETWEEN_TILE_GROUPS * static_cast<double>(before / groupSize);
         const double angle = angleStep * static_cast<double>(i);
         const Point outside =
             tile.parent()->fromGlobal(stage.center() + Point{std::cos(angle), std::sin(angle)} * radius);
@@ -452,14 +452,14 @@ std::vector<Tile*> Board::doBombClick(Tile& tapped)
 /// The tile shows the bomb when the flying bomb has reached it.
 void Board::throwBomb(const Tile& from, Tile& tile)
 {
-    constexpr double FLIGHT_TIME = 0.33; // as long as the clip and the sound
+    constexpr double BOMB_FLIGHT_TIME = 0.33; // as long as the clip and the sound
     const auto centerOf = [this](const Tile& of) { return of.parent()->matrixTo(this) * of.center(); };
     const Ref<Clip> bomb = addChild(AssetsManager::current().createClipOrEmpty("AddBomb", "GameAll"));
     bomb->setPosition(centerOf(from));
     bomb->setTouchable(false);
     bomb->setLooping(false);
     DisplayUtil::playAndDispose(*bomb);
-    AlignUtil::flyPath(*this, *bomb, centerOf(tile), {.duration = FLIGHT_TIME}).then([tile = Ref<Tile>(&tile)] {
+    AlignUtil::flyPath(*this, *bomb, centerOf(tile), {.duration = BOMB_FLIGHT_TIME}).then([tile = Ref<Tile>(&tile)] {
         tile->updateDisplay();
     });
 }
@@ -470,7 +470,7 @@ void Board::clearTutorialMarks()
         tile->clearTutorialMarks();
 }
 
-Point Board::scorePosition(const Tile& tile)
+Point Board::scoreTextPosition(const Tile& tile)
 {
     return tile.toGlobal({BoardConfig::TILE_WIDTH / 2, 0});
 }

@@ -83,7 +83,7 @@ public:
     std::vector<Tile*> doBombClick(Tile& tapped);
 
     /// The position on the display stage at which the points for this tile appear.
-    static Point scorePosition(const Tile& tile);
+    static Point scoreTextPosition(const Tile& tile);
 
     /// In the coordinates of the board.
     Rect tilesBounds() const;
@@ -113,7 +113,7 @@ private:
     double flyTiles(bool areLeaving);
     void dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack);
     void finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack);
-    void updateRemovedCount(int tiles);
+    void updateRemovedTileCount(int tiles);
     void throwBomb(const Tile& from, Tile& tile);
 
     void sendBoardInited();

@@ -53,7 +53,7 @@ void BoardHints::showNextMatch()
     _board.hideHint();
     if (!Context::config()["USE_WAY_SYSTEM_FOR_HINT"])
         return;
-    const TileGrid::Tiles tiles = _board.boardUtils().findNextMatch();
+    const TileGrid::Tiles tiles = _board.boardUtils().findNextWinningMatch();
     if (tiles.empty())
         return;
     _board.showHint(tiles);
@@ -84,7 +84,7 @@ void BoardHints::startMagnifyingGlassTimer()
         _magnifyingGlassTimer.pause();
 }
 
-void BoardHints::countBlockedTap()
+void BoardHints::countTapOnBlockedTile()
 {
     const double most = readHintSetting("FLASH_HINT_BOOSTER_AFTER_X_BAD_CLICKS");
     if (most >= 0 && ++_badClicks >= most)
@@ -122,7 +122,7 @@ bool BoardHints::isNewPlayer()
     return UserModel::current().maxCompletedLevel() < Context::config()["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].integer();
 }
 
-void BoardHints::showPairToNewPlayer()
+void BoardHints::showPairHintToNewPlayer()
 {
     if (isNewPlayer())
         showPairHint();

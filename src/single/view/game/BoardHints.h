@@ -21,7 +21,7 @@ public:
     void resume();
 
     /// Counts taps on blocked tiles. After some of them, the magnifying glass flashes at once.
-    void countBlockedTap();
+    void countTapOnBlockedTile();
     /// Hides all hints, because the player has done something.
     void hideHints();
 
@@ -29,7 +29,7 @@ public:
     void restoreHelperHint();
     /// Highlights a pair at once if the player is in one of the first levels. Called after the tutorial about blocked
     /// tiles.
-    void showPairToNewPlayer();
+    void showPairHintToNewPlayer();
 
 private:
     Board& _board;

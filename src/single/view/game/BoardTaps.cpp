@@ -28,7 +28,7 @@
 BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 {
     if (level.order <= 1)
-        _matchNote = 1, _noteDirection = 1;
+        _matchNote = 1, _matchNoteDirection = 1;
     listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
@@ -161,7 +161,7 @@ void BoardTaps::rejectTap(Tile& tile)
             {.trigger = "clickBadTile", .triggerValue = static_cast<int>(clickedUnselectableTiles.size())});
     }
     if (!TutorialsModel::isTutorialDisplayed())
-        _board.hints().countBlockedTap();
+        _board.hints().countTapOnBlockedTile();
 }
 
 /// Removes a tile that needs no second one: it contains a booster or gives extra time.
@@ -191,7 +191,8 @@ void BoardTaps::makeMatch(Tile& one, Tile& other)
     ++_matchCount;
     reportMatch();
     playMatchSound();
-    const int score = GameModel::current().scoreUpdate({_board.scorePosition(one), _board.scorePosition(other)});
+    const int score =
+        GameModel::current().scoreUpdate({_board.scoreTextPosition(one), _board.scoreTextPosition(other)});
     _board.boardUtils().saveUndo({&one, &other}, score);
     updateTaskProgress({&one, &other});
     suggestUndo(one, other);
@@ -213,7 +214,7 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
     const BoardUtils& utils = _board.boardUtils();
     _board.hints().hideHints();
     _board.scaleGame();
-    _board.tutorials().checkAfterMove();
+    _board.tutorials().checkTutorialsAfterMove();
     _board.dispatcher().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
     GameModel::current().makeMatch(static_cast<int>(tiles.size()));
     if (utils.isFinished())
@@ -228,9 +229,9 @@ void BoardTaps::playMatchSound()
     int number = GameModel::current().multiplier;
     if (GameModel::current().isPOI()) {
         number = _matchNote;
-        if (_matchNote + _noteDirection > HIGHEST_MATCH_NOTE || _matchNote + _noteDirection < 1)
-            _noteDirection = -_noteDirection;
-        _matchNote = _matchNote + _noteDirection;
+        if (_matchNote + _matchNoteDirection > HIGHEST_MATCH_NOTE || _matchNote + _matchNoteDirection < 1)
+            _matchNoteDirection = -_matchNoteDirection;
+        _matchNote = _matchNote + _matchNoteDirection;
     }
     SoundsManager::current().playSound("match" + std::to_string(number));
 }
@@ -238,15 +239,16 @@ void BoardTaps::playMatchSound()
 /// Reports matches of new players: in the first two levels every match, later only some.
 void BoardTaps::reportMatch() const
 {
-    constexpr int LAST_LEVEL_WITH_STATISTICS = 10, LAST_POI_STAGE_WITH_STATISTICS = 9, FULLY_REPORTED_LEVELS = 2;
+    constexpr int LAST_LEVEL_WITH_MATCH_STATISTICS = 10, LAST_POI_STAGE_WITH_MATCH_STATISTICS = 9,
+                  LAST_FULLY_REPORTED_LEVEL = 2;
     constexpr std::array MATCH_COUNTS_WITH_STATISTICS{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
     const bool isPoi = level.mode == LevelVO::POI;
     const int number = isPoi ? level.number - LevelsModel::MIN_POI_NO : level.number;
     const bool isReported =
-        (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
+        (!isPoi && number <= LAST_FULLY_REPORTED_LEVEL) ||
         std::ranges::find(MATCH_COUNTS_WITH_STATISTICS, _matchCount) != MATCH_COUNTS_WITH_STATISTICS.end();
-    if (!isReported || number > (isPoi ? LAST_POI_STAGE_WITH_STATISTICS : LAST_LEVEL_WITH_STATISTICS))
+    if (!isReported || number > (isPoi ? LAST_POI_STAGE_WITH_MATCH_STATISTICS : LAST_LEVEL_WITH_MATCH_STATISTICS))
         return;
     const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
     FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +

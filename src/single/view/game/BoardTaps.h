@@ -27,7 +27,7 @@ public:
 
 private:
     // In houses, the sounds of matches play a scale up and down, which continues on the next stage.
-    inline static Static<int> _matchNote{1}, _noteDirection{1};
+    inline static Static<int> _matchNote{1}, _matchNoteDirection{1};
 
     Board& _board;
     Weak<Tile> _selectedTile;

@@ -26,19 +26,19 @@ using Tiles = TileGrid::Tiles;
 // The tutorial about flowers or seasons needs this many free tiles of the group.
 constexpr size_t MIN_GROUP_TILES_FOR_TUTORIAL = 4;
 
-std::string triggerValueOf(const char* id)
+std::string triggerValueOfTutorial(const char* id)
 {
     const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
     return tutorial ? tutorial->triggerValue().text() : "";
 }
 
 /// The tiles that a single tap removes. Each type has a tutorial.
-struct SingleTapType {
+struct SingleTapTile {
     std::string_view letter; // stands for the type in the tutorial's trigger
     const char* tutorial;
     std::string_view helper; // as in `ITile::helper`
 };
-constexpr SingleTapType SINGLE_TAP_TYPES[] = {{"b", "meet_incidental_bomb", ITile::INCIDENTAL_BOMB},
+constexpr SingleTapTile SINGLE_TAP_TILES[] = {{"b", "meet_incidental_bomb", ITile::INCIDENTAL_BOMB},
                                               {"h", "meet_incidental_hint", ITile::INCIDENTAL_HINT},
                                               {"t", "meet_incidental_time", ""}};
 
@@ -95,7 +95,7 @@ void BoardTutorials::startTasksTutorial()
         _board.hints().restartHintTimers();
 }
 
-void BoardTutorials::checkAfterMove()
+void BoardTutorials::checkTutorialsAfterMove()
 {
     checkBombTutorial();
     checkUndoTutorial();
@@ -113,7 +113,7 @@ void BoardTutorials::checkBombTutorial()
     if (!_board.isPoi() || !TutorialsModel::isTutorialUnseen("poi_2_2_helper") ||
         TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
-    const std::string value = triggerValueOf("poi_2_1_helper");
+    const std::string value = triggerValueOfTutorial("poi_2_1_helper");
     if (_board.boardUtils().tilesLeft() > numberAfterPrefix(value, {level.level, level.order}).value_or(-1))
         return;
     setDueTutorial("tilesLeft", value);
@@ -131,7 +131,7 @@ bool BoardTutorials::hasJustReachedMatchCount(const std::string& value, std::ini
 
 void BoardTutorials::checkUndoTutorial()
 {
-    const std::string value = triggerValueOf("level4_1_undo");
+    const std::string value = triggerValueOfTutorial("level4_1_undo");
     if (!_board.isPoi() && TutorialsModel::isTutorialUnseen("level4_1_undo") &&
         hasJustReachedMatchCount(value, {_board.boardUtils().levelVO().number}))
         setDueTutorial("match", value);
@@ -142,7 +142,8 @@ void BoardTutorials::checkUndoTutorial()
 void BoardTutorials::checkTasksTutorial()
 {
     const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
-    if (!TutorialsModel::isTutorialUnseen("level1_goldenTiles") || triggerValueOf("level1_goldenTiles") != value)
+    if (!TutorialsModel::isTutorialUnseen("level1_goldenTiles") ||
+        triggerValueOfTutorial("level1_goldenTiles") != value)
         return;
     _dueTutorials.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
@@ -154,19 +155,19 @@ void BoardTutorials::checkMatchTutorial(bool runEvent)
 {
     checkIncidentalHelperTutorial();
     checkLampTutorial();
-    checkGroupsTutorial();
+    checkTileGroupTutorials();
     if (runEvent && _isTutorialPending)
         startTasksTutorial();
 }
 
 /// The trigger value of these tutorials is the first level with flowers or seasons. In events, players may meet such
 /// tiles earlier.
-void BoardTutorials::checkGroupsTutorial()
+void BoardTutorials::checkTileGroupTutorials()
 {
     const BoardUtils& utils = _board.boardUtils();
     for (const auto& [id, type] :
          {std::pair("meet_flowers", TileSymbols::TYPE_PLANTS), std::pair("meet_seasons", TileSymbols::TYPE_SEASONS)}) {
-        const std::string value = triggerValueOf(id);
+        const std::string value = triggerValueOfTutorial(id);
         const int first = std::atoi(value.c_str());
         if (!_board.isPoi() && TutorialsModel::isTutorialUnseen(id) &&
             utils.getTilesBySpecialType(type).size() >= MIN_GROUP_TILES_FOR_TUTORIAL &&
@@ -177,7 +178,7 @@ void BoardTutorials::checkGroupsTutorial()
 
 void BoardTutorials::checkIncidentalHelperTutorial()
 {
-    for (const auto& [letter, tutorial, helper] : SINGLE_TAP_TYPES) {
+    for (const auto& [letter, tutorial, helper] : SINGLE_TAP_TILES) {
         const bool isKnown =
             helper == ITile::INCIDENTAL_BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
         if (!TutorialsModel::isTutorialUnseen(tutorial) || isKnown)
@@ -198,17 +199,18 @@ void BoardTutorials::checkIncidentalHelperTutorial()
 /// The tutorial about the lamp has two steps. `showImmediately` is set when the first one has closed.
 void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
-    constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
-    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isTutorialUnseen(SECOND) ||
-        GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST) || _isTutorialPending)
+    constexpr const char *FIRST_LAMP_TUTORIAL = "level2_2_1_helper", *SECOND_LAMP_TUTORIAL = "level2_2_2_helper";
+    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() ||
+        !TutorialsModel::isTutorialUnseen(SECOND_LAMP_TUTORIAL) || GameModel::current().hasUnlimitedLamp() ||
+        TutorialsModel::isTutorialDisplayed(FIRST_LAMP_TUTORIAL) || _isTutorialPending)
         return;
-    const std::string first = triggerValueOf(FIRST);
-    const bool isFirst =
-        TutorialsModel::isTutorialUnseen(FIRST) && !first.starts_with("0") && !_reachedTriggerValues.contains(first);
-    const std::string value = isFirst ? first : triggerValueOf(SECOND);
+    const std::string first = triggerValueOfTutorial(FIRST_LAMP_TUTORIAL);
+    const bool isFirst = TutorialsModel::isTutorialUnseen(FIRST_LAMP_TUTORIAL) && !first.starts_with("0") &&
+                         !_reachedTriggerValues.contains(first);
+    const std::string value = isFirst ? first : triggerValueOfTutorial(SECOND_LAMP_TUTORIAL);
     if (!hasJustReachedMatchCount(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
         return;
-    setDueTutorial("match", value, isFirst ? whenBoardVisible(&BoardTutorials::showSecondLampStep) : nullptr);
+    setDueTutorial("match", value, isFirst ? whenBoardVisible(&BoardTutorials::showSecondLampTutorial) : nullptr);
     if (showImmediately || _board.taps().matchesNo() == 0)
         startTasksTutorial();
 }
@@ -242,8 +244,8 @@ void BoardTutorials::checkReshuffleButtonTutorials()
 {
     _reshuffleDelay.cancel();
     if (TutorialsModel::isTutorialUnseen("level_helper_shuffle") && !_board.boardUtils().isFinished())
-        _reshuffleDelay =
-            later(std::atoi(triggerValueOf("level_helper_shuffle").c_str()), &BoardTutorials::showReshuffleTutorial);
+        _reshuffleDelay = later(std::atoi(triggerValueOfTutorial("level_helper_shuffle").c_str()),
+                                &BoardTutorials::showReshuffleTutorial);
 }
 
 void BoardTutorials::resumeReshuffleTimer()
@@ -259,7 +261,7 @@ void BoardTutorials::showReshuffleTutorial()
     if (PopUpManager::current().panelsNo() > 0)
         return checkReshuffleButtonTutorials();
     _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
-                             {.trigger = "spendTime", .triggerValue = triggerValueOf("level_helper_shuffle")});
+                             {.trigger = "spendTime", .triggerValue = triggerValueOfTutorial("level_helper_shuffle")});
 }
 
 std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::string& task) const
@@ -280,8 +282,8 @@ std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::s
 
 std::vector<Tile*> BoardTutorials::getSpecialTilesForTutorial(const std::string& type) const
 {
-    const auto found = std::ranges::find(SINGLE_TAP_TYPES, type, &SingleTapType::letter);
-    if (found == std::end(SINGLE_TAP_TYPES))
+    const auto found = std::ranges::find(SINGLE_TAP_TILES, type, &SingleTapTile::letter);
+    if (found == std::end(SINGLE_TAP_TILES))
         return toTileViews(_board.boardUtils().getTilesBySpecialType(type));
     std::vector<Tile*> tiles;
     for (const Weak<Tile>& tile : _incidentalHelpers)
@@ -294,7 +296,7 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
 {
     const BoardUtils& utils = _board.boardUtils();
     Tiles lit = utils.grid().getSelectableTiles();
-    const std::vector<Tile*> clicked = blockedTilesClicked();
+    const std::vector<Tile*> clicked = tappedBlockedTiles();
     if (stepNo == 1) {
         lit.clear();
         if (!clicked.empty())
@@ -311,12 +313,12 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
         if (std::ranges::find(lit, tile) == lit.end())
             tile->showTutorialDisabler();
     if (stepNo == 2)
-        timer(100ms, [this] { _board.hints().showPairToNewPlayer(); });
+        timer(100ms, [this] { _board.hints().showPairHintToNewPlayer(); });
     return getTutorialBubblesForTiles(toTileViews(seen));
 }
 
 /// Blocked tiles that the player has tapped, without those that have become free since.
-std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
+std::vector<Tile*> BoardTutorials::tappedBlockedTiles() const
 {
     std::vector<Tile*> tiles;
     for (const Weak<Tile>& tile : _board.taps().clickedUnselectableTiles)
@@ -327,7 +329,7 @@ std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
 
 bool BoardTutorials::hasUnexplainedBlockedTile() const
 {
-    return !blockedTilesClicked().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
+    return !tappedBlockedTiles().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
 }
 
 /// Uses the tiles' final positions, since some may still be flying to them.

@@ -21,7 +21,7 @@ public:
     /// Starts the tutorials that have become due. Called when the board has come to rest.
     void startTasksTutorial();
 
-    void checkAfterMove();
+    void checkTutorialsAfterMove();
     /// Checks tutorials about the lamp, about flowers and seasons, and about tiles that contain a bomb, a magnifying
     /// glass or a clock. With `runEvent`, a tutorial starts at once.
     void checkMatchTutorial(bool runEvent = false);
@@ -38,9 +38,9 @@ public:
 
     // ---- highlighted areas; all positions are on the display stage
 
-    using Pair = std::vector<Tile*>;
+    using TilePair = std::vector<Tile*>;
     /// Pairs that can be matched now. "collectGold" returns only golden pairs, "collectGems" each free tile with a gem.
-    std::vector<Pair> getTilesForTutorial(const std::string& task) const;
+    std::vector<TilePair> getTilesForTutorial(const std::string& task) const;
     /// The tiles that the current tutorial is about: "b" for bombs, "h" for magnifying glasses, "t" for clocks, or a
     /// group of symbols.
     std::vector<Tile*> getSpecialTilesForTutorial(const std::string& type) const;
@@ -72,9 +72,9 @@ private:
     void checkUndoTutorial();
     void checkTasksTutorial();
     void checkLampTutorial(bool showImmediately = false);
-    void checkGroupsTutorial();
-    void showSecondLampStep() { checkLampTutorial(true); }
+    void checkTileGroupTutorials();
+    void showSecondLampTutorial() { checkLampTutorial(true); }
     void openNoMovesAlert();
     void showReshuffleTutorial();
-    std::vector<Tile*> blockedTilesClicked() const;
+    std::vector<Tile*> tappedBlockedTiles() const;
 };

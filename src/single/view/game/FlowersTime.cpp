@@ -25,7 +25,7 @@
 #include <algorithm>
 #include <string>
 
-static const DataReaders::TuningReader tuning{FlowersTime::readTuning};
+static const DataReaders::TuningReader tuningReader{FlowersTime::readTuning};
 
 namespace {
 
@@ -33,7 +33,7 @@ constexpr int TUTORIAL_FLOWER_SCORE = 30;
 constexpr Rect TUTORIAL_FLOWER_BOUNDS{625, 493, 120, 120}; // the flower's position in the splash animation
 
 constexpr FlowersTime::Range FLY_DURATION{3, 5}; // shortest and longest time of a fall from the top, in seconds
-constexpr double STAGE_MARGIN = 45;              // the distance below the stage at which flowers start or end
+constexpr double DISTANCE_BELOW_STAGE = 45;      // the distance below the stage at which flowers start or end
 constexpr int FLOWER_PICTURE_COUNT = 6;
 
 void playSound(const std::string& id)
@@ -79,7 +79,7 @@ public:
     void onStageResized(Point growth)
     {
         setPosition(x() * growth.x, y() * growth.y);
-        if (!_flight.isPending())
+        if (!_flight.isUnfinished())
             return;
         _flight.stop();
         fall();
@@ -100,7 +100,7 @@ public:
     /// otherwise wait for a flower that is hardly visible.
     void landIfBelowStage()
     {
-        if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + STAGE_MARGIN / 2)
+        if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + DISTANCE_BELOW_STAGE / 2)
             land();
     }
 
@@ -130,7 +130,7 @@ private:
     void fall()
     {
         const double width = AlignUtil::STAGE_WIDTH;
-        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + STAGE_MARGIN};
+        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + DISTANCE_BELOW_STAGE};
         const double part = MathUtil::randomNumber(0.2, 0.9);
         const Point middle = position() * part + end * (1 - part) + Point{1.0 * MathUtil::randomInt(-90, 90), 0};
         // the remaining part of the height of the stage
@@ -146,7 +146,8 @@ private:
     {
         constexpr double FLIGHT_START_PROGRESS = 0.4;
         const int side = MathUtil::flipCoin() ? 1 : -1;
-        const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2), bottom = AlignUtil::STAGE_HEIGHT + STAGE_MARGIN;
+        const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2),
+                     bottom = AlignUtil::STAGE_HEIGHT + DISTANCE_BELOW_STAGE;
         const double size = std::floor(2 * width()), far = 250;
         const double before =
             MathUtil::randomInt(static_cast<int>(std::min(size, far)), static_cast<int>(std::max(size, far)));
@@ -208,7 +209,7 @@ FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     constexpr double MODAL_BACKGROUND_ALPHA = 0.3;
     _modalBackground->setAlpha(0);
     tween(*_modalBackground, 0.4, {.alpha = MODAL_BACKGROUND_ALPHA});
-    showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
+    showSplashAnimation(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
     listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
     _splashClip->playFrom(1);
     playSound("flowerTime");
@@ -234,15 +235,15 @@ void FlowersTime::funnel(const char* step) const
         FunnelController::funnel(LangManager::current().setKeywords(step, _levelNo));
 }
 
-void FlowersTime::showSplash(const char* name)
+void FlowersTime::showSplashAnimation(const char* name)
 {
     _splashClip = addChild(AssetsManager::current().createClipOrEmpty(name, "GameAll"));
     _splashClip->setLooping(false);
-    positionSplash();
+    positionSplashAnimation();
 }
 
 /// Centers the splash animation on the stage. The clip's origin is its upper left corner.
-void FlowersTime::positionSplash()
+void FlowersTime::positionSplashAnimation()
 {
     constexpr Point SPLASH_SIZE{1370, 1106};
     _splashClip->setPosition(AlignUtil::screenCenter() - SPLASH_SIZE * 0.5);
@@ -253,7 +254,7 @@ void FlowersTime::onSplashEnd()
     std::exchange(_splashClip, nullptr)->dispose();
     if (!_isTutorial)
         return startWaves();
-    showSplash("FlowersSplashTutorEnd");
+    showSplashAnimation("FlowersSplashTutorEnd");
     _splashClip->jumpAndStop(1);
     listen(*_splashClip, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
     TutorialsModel::showTutorialForEvent({.trigger = "flowerTimeStart"});
@@ -290,10 +291,10 @@ void FlowersTime::startWaves()
     _remainingWaves = MathUtil::randomIntFromRange(*FLOWERS_DURATION);
     if (Stage* stage = this->stage())
         listen(*stage, FrameEvent::FRAME, &FlowersTime::onFrame);
-    makeWave();
+    startNextWave();
 }
 
-void FlowersTime::makeWave()
+void FlowersTime::startNextWave()
 {
     constexpr double DELAY_BETWEEN_FLOWERS = 0.15;
     if (_remainingWaves-- <= 0)
@@ -305,7 +306,7 @@ void FlowersTime::makeWave()
         _flowers.push_back(flower);
         later(DELAY_BETWEEN_FLOWERS * i, [flower] { flower->start(); });
     }
-    later(1, &FlowersTime::makeWave);
+    later(1, &FlowersTime::startNextWave);
 }
 
 /// Ends the bonus when no flower is left, even if more waves would follow.
@@ -321,7 +322,7 @@ void FlowersTime::endIfNoFlowersLeft()
 {
     if (!_flowers.empty() || std::exchange(_isFlowersTimeOver, true))
         return;
-    cancelLater(&FlowersTime::makeWave);
+    cancelLater(&FlowersTime::startNextWave);
     _dispatcher.send(GameEvent::END_FLOWERS_TIME);
 }
 
@@ -359,5 +360,5 @@ void FlowersTime::onResize()
     _modalBackground->setWidth(AlignUtil::STAGE_WIDTH);
     _modalBackground->setHeight(AlignUtil::STAGE_HEIGHT);
     if (_splashClip)
-        positionSplash();
+        positionSplashAnimation();
 }

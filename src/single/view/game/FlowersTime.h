@@ -40,14 +40,14 @@ private:
     int _remainingWaves = 0; // waves that have not started yet
     bool _isFlowersTimeOver = false;
 
-    void showSplash(const char* name);
-    void positionSplash();
+    void showSplashAnimation(const char* name);
+    void positionSplashAnimation();
     void onSplashEnd();
     bool isWaitingForTutorialTap() const;
     void onCloseTutorial();
     void onTutorialEnd();
     void startWaves();
-    void makeWave();
+    void startNextWave();
     void onFlowerRemoved(FlowersView& flower);
     void endIfNoFlowersLeft();
     void onTouch(const TouchEvent& event);

@@ -25,16 +25,16 @@
 #include <algorithm>
 #include <sstream>
 
-static const DataReaders::TuningReader tuning{
+static const DataReaders::TuningReader tuningReader{
     [](const Value& data) { Game::LEVEL_AUTO_ZOOM_TIME = data["LEVEL_AUTO_ZOOM_TIME"].number(); }};
 
 namespace {
 
 // The board is scaled again only if the width or height of all tiles together has changed by more than this.
 constexpr double MIN_BOARD_SIZE_CHANGE_TO_ZOOM = 40;
-constexpr double NEXT_STAGE_DELAY = 1.7;    // seconds from the end of a stage until the next board is created
-constexpr double STAGE_REPORT_DELAY = 0.5;  // seconds from the creation of a stage's board until its start is reported
-constexpr int LAST_POI_WITH_STATISTICS = 3; // the stages of the first houses are reported, up to this one
+constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
+constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from the creation of a stage's board until its start is reported
+constexpr int LAST_POI_WITH_STAGE_STATISTICS = 3; // the stages of the first houses are reported, up to this one
 constexpr int MAX_REPORTED_POI_SECONDS = 1200;
 
 } // namespace
@@ -77,7 +77,7 @@ void Game::startBoard(const LevelVO& level)
         LiveOpsModel::current().startAttempt(isCandidate);
     else
         UserModel::current().startAttempt(isCandidate, level.number, game.currentChestsNo());
-    UserModel::current().recordBoardStart(level.number);
+    UserModel::current().recordBoardStartTime(level.number);
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _dispatcher, _screen));
@@ -105,7 +105,7 @@ void Game::onEndGame()
 void Game::onEndGameCalled()
 {
     cancelLater(&Game::openStageWhenUnpaused);
-    cancelLater(&Game::reportStart);
+    cancelLater(&Game::reportLevelStart);
     _screen.hideHelperHint();
 }
 
@@ -175,12 +175,12 @@ bool Game::startNextStage()
 {
     const LevelVO& level = _board->boardUtils().levelVO();
     const LevelVO* next = LevelsModel::current().getPoiLevels(level.level, level.order + 1);
-    if (level.level <= LAST_POI_WITH_STATISTICS)
+    if (level.level <= LAST_POI_WITH_STAGE_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_STAGE_Y_FINISH,
                                                                     level.level, level.order));
     if (!next)
         return false;
-    reportStage(level);
+    reportStageEnd(level);
     removeBoard();
     if (onNextStage)
         onNextStage(*next);
@@ -196,10 +196,10 @@ void Game::openStageWhenUnpaused(const LevelVO& level)
 void Game::openStage(const LevelVO& level)
 {
     startBoard(level);
-    later(STAGE_REPORT_DELAY, &Game::reportStart, level.number);
+    later(STAGE_REPORT_DELAY, &Game::reportLevelStart, level.number);
 }
 
-void Game::reportStage(const LevelVO& level) const
+void Game::reportStageEnd(const LevelVO& level) const
 {
     GameModel& game = GameModel::current();
     game.sendClickStat(level.number);
@@ -208,7 +208,7 @@ void Game::reportStage(const LevelVO& level) const
                                                   .poiTime = std::min(game.timePlayed(), MAX_REPORTED_POI_SECONDS)});
 }
 
-void Game::reportStart(int levelNo)
+void Game::reportLevelStart(int levelNo)
 {
     const GameModel& game = GameModel::current();
     StatsController::current().setRoundHash();

@@ -49,8 +49,8 @@ private:
     bool startNextStage();
     void openStageWhenUnpaused(const LevelVO& level);
     void openStage(const LevelVO& level);
-    void reportStage(const LevelVO& level) const;
-    void reportStart(int levelNo);
+    void reportStageEnd(const LevelVO& level) const;
+    void reportLevelStart(int levelNo);
     bool isAnimationRunning() const;
     void checkEndingAndReshuffle();
 

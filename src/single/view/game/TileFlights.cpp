@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr int LAST_LEVEL_WITH_STATISTICS = 3; // the animations at the end of these levels are reported
-constexpr double TILE_SCALE_ON_COUNTER = 0.7; // tiles shrink to this scale until they reach the task's counter
+constexpr int LAST_LEVEL_WITH_ENDING_STATISTICS = 3; // the animations at the end of these levels are reported
+constexpr double TILE_SCALE_AT_TASK_COUNTER = 0.7;   // tiles shrink to this scale until they reach the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
 {
@@ -37,7 +37,7 @@ TileGrid::Tiles toGridTiles(const TileFlights::Tiles& tiles)
 void funnel(const char* step)
 {
     const int level = GameModel::current().levelNo();
-    if (level <= LAST_LEVEL_WITH_STATISTICS)
+    if (level <= LAST_LEVEL_WITH_ENDING_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, level));
 }
 
@@ -94,7 +94,7 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
             counter->addChildKeepingPosition(*tile);
         CometTail::current().makeHit(*tile, true);
         tile->playMatchAnimation(duration);
-        const double size = counts ? TILE_SCALE_ON_COUNTER : 1;
+        const double size = counts ? TILE_SCALE_AT_TASK_COUNTER : 1;
         const Point place =
             (counts ? Point() : above) - Point{BoardConfig::CELL_WIDTH, BoardConfig::CELL_HEIGHT} * size;
         Tween flight =
@@ -110,7 +110,7 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
 /// The two tiles meet in the middle of the screen and release their diamonds.
 void TileFlights::flyGoldenTiles(const Tiles& tiles)
 {
-    constexpr double SCALE = 2, DURATION = 1, SOUND_DELAY = 0.94;
+    constexpr double SCALE = 2, FLIGHT_DURATION = 1, SOUND_DELAY = 0.94;
     constexpr Point TILE_FACE_SIZE{2 * BoardConfig::CELL_WIDTH, 2 * BoardConfig::CELL_HEIGHT};
     funnel(FunnelController::FUNNEL_LEVEL_X_GOLD_MATCH);
     SoundsManager::current().playSound("matchGolden");
@@ -123,7 +123,7 @@ void TileFlights::flyGoldenTiles(const Tiles& tiles)
     for (size_t i = 0; i < tiles.size(); ++i)
         AlignUtil::flyPath(*this, *tiles[i], flightLayer().fromGlobal(ends[i]),
                            {.scale = SCALE,
-                            .duration = DURATION,
+                            .duration = FLIGHT_DURATION,
                             .points = {flightLayer().fromGlobal(waypoints[i])},
                             .ease = Ease::cubicIn})
             .then(&TileFlights::playGoldenAnimation, tiles[i]);
@@ -150,7 +150,7 @@ void TileFlights::playFlashAnimation()
     light->playFrom(FLASH_START_FRAME);
 }
 
-void TileFlights::flyBack(const Tiles& tiles)
+void TileFlights::animateUndoneTiles(const Tiles& tiles)
 {
     constexpr double SOUND_DELAY = 0.35; // the sound waits until the flying tile is visible
     later(SOUND_DELAY, [] { SoundsManager::current().playSound("useUndoHelper"); });
@@ -195,7 +195,7 @@ void TileFlights::removeLeftoverTile(const Ref<Tile>& tile)
     SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
     tween(*tile, RISE_TIME, {.y = tile->y() - RISE_HEIGHT, .alpha = RISEN_TILE_ALPHA}).then([this, tile] {
         tween(*tile, RISE_TIME / 2, {.alpha = 0});
-        GameModel::current().scoreUpdate({_board.scorePosition(*tile)});
+        GameModel::current().scoreUpdate({_board.scoreTextPosition(*tile)});
         onDestroy({tile});
     });
 }
@@ -205,7 +205,7 @@ void TileFlights::onDestroy(const Tiles& tiles)
     TasksSystem& tasks = _board.boardUtils().tasks();
     GameModel::current().tasksUpdate(tasks.checkTasks(toGridTiles(tiles), false), tiles.size() == 1);
     for (const Ref<Tile>& tile : tiles) {
-        tile->whenDestroyed(*this, [this] { tileIsDestroyed(); });
+        tile->callWhenDestroyed(*this, [this] { tileIsDestroyed(); });
         tile->playDestroyAnimation(tasks.isCollectTilesOnly() || tile->hasGem());
     }
 }

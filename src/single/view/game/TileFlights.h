@@ -24,7 +24,7 @@ public:
     /// one.
     void fly(const Tiles& tiles);
     /// After an undo, lets tiles fly from the undo button to their positions on the board.
-    void flyBack(const Tiles& tiles);
+    void animateUndoneTiles(const Tiles& tiles);
     /// Removes the last tiles after a victory, one after another. Each brings points.
     void removeLeftoverTiles(Tiles tiles);
 

@@ -91,7 +91,9 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
         mapLevels[level.id] = levelsLayer->addChild(createLevel(op, level, place));
     }
     character = createCharacter(op);
-    character->findObstacles = [map = Weak(this)] { return map ? map->findObstacles() : MapCharacter::Obstacles(); };
+    character->findBubbleObstacles = [map = Weak(this)] {
+        return map ? map->findBubbleObstacles() : MapCharacter::BubbleObstacles();
+    };
     character->isSpeechBlocked = [map = Weak(this)] { // while the camera moves, or a panel hides the guide
         return map && (!map->isTouchable() || Tweens::current().hasRunningTween(*map.get()) ||
                        PopUpManager::current().panelsNo() > 0);
@@ -99,13 +101,13 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
 }
 
 /// The areas that the guide's speech bubble must not cover: the next level with its chest.
-MapCharacter::Obstacles LiveOpMap::findObstacles() const
+MapCharacter::BubbleObstacles LiveOpMap::findBubbleObstacles() const
 {
     constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150;
-    MapCharacter::Obstacles kept{
+    MapCharacter::BubbleObstacles kept{
         {0, TOP_BAR_HEIGHT, AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT - TOP_BAR_HEIGHT - BOTTOM_BAR_HEIGHT}};
     if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
-        for (const Rect& area : next->visibleParts())
+        for (const Rect& area : next->visiblePartsBounds())
             kept.areas.push_back(levelsLayer->matrixTo(&Context::stage()).boundsOf(area));
     return kept;
 }
@@ -191,7 +193,7 @@ double LiveOpMap::cameraPenaltyAt(Point place, const Rect& window, const std::ve
         sum += NEXT_LEVEL_WEIGHT *
                cutOf({figure.x, figure.y - SPACE_ABOVE_GUIDE, figure.width, figure.height + SPACE_ABOVE_GUIDE});
     for (const auto& [id, button] : mapLevels)
-        for (const Rect& face : button->visibleParts()) {
+        for (const Rect& face : button->visiblePartsBounds()) {
             const double cut = cutOf(face);
             if (button->state() == LiveOpsMapLevel::CURRENT)
                 sum += NEXT_LEVEL_WEIGHT * cut;
@@ -204,10 +206,10 @@ double LiveOpMap::cameraPenaltyAt(Point place, const Rect& window, const std::ve
 /// Returns the y coordinate near `place` at which the fewest levels are partly hidden.
 double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
 {
-    // Distances on the display stage. The distance from the usual position, divided by `DISTANCE_DIVISOR`, is added to
-    // the hidden share, so that a small advantage doesn't move the map far.
-    constexpr double CAMERA_SEARCH_STEP = 8, MAX_CAMERA_DISTANCE = 160, DISTANCE_DIVISOR = 400;
-    const std::vector<Rect> covers = LiveOpMapScreen::coveredAreas();
+    // Distances on the display stage. The distance from the usual position, divided by `DISTANCE_PENALTY_DIVISOR`, is
+    // added to the hidden share, so that a small advantage doesn't move the map far.
+    constexpr double CAMERA_SEARCH_STEP = 8, MAX_CAMERA_DISTANCE = 160, DISTANCE_PENALTY_DIVISOR = 400;
+    const std::vector<Rect> covers = LiveOpMapScreen::coveredMapAreas();
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
     const double usual = onGround(place.y);
@@ -215,7 +217,7 @@ double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
     for (double away = CAMERA_SEARCH_STEP; away <= MAX_CAMERA_DISTANCE; away += CAMERA_SEARCH_STEP)
         for (const double way : {-away, away}) {
             const double y = onGround(usual + way / scaleX());
-            if (const double cut = cameraPenaltyAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR;
+            if (const double cut = cameraPenaltyAt({place.x, y}, window, covers) + away / DISTANCE_PENALTY_DIVISOR;
                 cut < least) {
                 least = cut;
                 best = y;
@@ -282,7 +284,7 @@ void LiveOpMap::onCharacterEvent(const MapCharacterInit& init)
 void LiveOpMap::onCharacterEmotionEnd(bool isWon)
 {
     if (!isWon)
-        return returnToFirstLevel();
+        return returnGuideToFirstLevel();
     DialoguesModel::current().discardDialogue();
     const LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
@@ -307,13 +309,13 @@ void LiveOpMap::openChest()
         dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
                         {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)](double flight) {
                             if (own)
-                                own->onRewardsTaken(flight);
+                                own->onRewardsClaimed(flight);
                         })});
 }
 
 /// Called when the player has taken the rewards of a chest. The guide moves on while they fly. The next stage or the
 /// end of the event waits until they have landed, because the map disappears then.
-void LiveOpMap::onRewardsTaken(double flight)
+void LiveOpMap::onRewardsClaimed(double flight)
 {
     if (levelButton(LiveOpsModel::current().nextLevelNo()))
         checkToFinal();
@@ -331,7 +333,7 @@ void LiveOpMap::checkToFinal()
     const int done = events.maxCompletedLevel();
     if (const LiveOpsMapLevel* next = levelButton(done + 1)) {
         if (!events.checkTimeOut())
-            flyToNextLevel(*next);
+            moveGuideToNextLevel(*next);
     } else if (done == events.totalLevels())
         events.finishOp();
     else if (!mapLevels.empty() && done >= mapLevels.rbegin()->first && !events.checkTimeOut())
@@ -340,7 +342,7 @@ void LiveOpMap::checkToFinal()
 
 /// Unlike `zoomMap`, this leaves the map touchable, so that the player can start the next level while the guide is
 /// still flying.
-void LiveOpMap::flyToNextLevel(const LiveOpsMapLevel& next)
+void LiveOpMap::moveGuideToNextLevel(const LiveOpsMapLevel& next)
 {
     character->fly(&next);
     later(character->flyDelay(), &LiveOpMap::moveCamera, next.pos(), true, character->flyDuration());
@@ -358,7 +360,7 @@ void LiveOpMap::openNextStage()
 }
 
 /// After a lost level of a training event, the guide returns to the first level of the stage.
-void LiveOpMap::returnToFirstLevel()
+void LiveOpMap::returnGuideToFirstLevel()
 {
     LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* next = levelButton(events.nextLevelNo());

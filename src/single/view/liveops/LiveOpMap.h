@@ -55,7 +55,7 @@ protected:
     /// Brings `place` into the middle after the delay. The map takes no touches until it has stopped. A negative
     /// duration stands for the default one.
     virtual void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
-    virtual void flyToNextLevel(const LiveOpsMapLevel& next);
+    virtual void moveGuideToNextLevel(const LiveOpsMapLevel& next);
     virtual void moveToNextStage();
     void openNextStage();
 
@@ -70,13 +70,13 @@ private:
     double cameraPenaltyAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
     void moveCamera(Point place, bool tweened, double duration);
     void enableTouch();
-    MapCharacter::Obstacles findObstacles() const;
+    MapCharacter::BubbleObstacles findBubbleObstacles() const;
 
     void onLevelPanelOpened(const OpenPanel<LevelInit>& event);
     void onCharacterEvent(const MapCharacterInit& init);
     void onCharacterEmotionEnd(bool isWon);
     void openChest();
-    void onRewardsTaken(double flight);
+    void onRewardsClaimed(double flight);
     void checkToFinal();
-    void returnToFirstLevel();
+    void returnGuideToFirstLevel();
 };

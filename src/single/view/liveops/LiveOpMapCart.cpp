@@ -17,8 +17,8 @@ constexpr double FRONT_LEVEL_Y = 1580; // y of the next level on the background
 // `DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE`.
 constexpr double MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE = 0.33;
 constexpr double DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE = 0.78;
-constexpr double CHEST_LEVEL_HEIGHT = 276; // height of a level with a chest, on the background
-constexpr double TOP_BARS_HEIGHT = 128;    // height of the upper bars, on the display stage
+constexpr double HEIGHT_OF_LEVEL_WITH_CHEST = 276; // height of a level with a chest, on the background
+constexpr double TOP_BARS_HEIGHT = 128;            // height of the upper bars, on the display stage
 constexpr double NEXT_LEVEL_DELAY = 2, NEXT_STAGE_DELAY = 1;
 
 } // namespace
@@ -67,7 +67,7 @@ void LiveOpMapCart::fitToScreen()
     double front = height - (ground->height() - FRONT_LEVEL_Y) * scale;
     if (front < MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE * height)
         front = DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE * height;
-    const double y = std::max(front, TOP_BARS_HEIGHT + CHEST_LEVEL_HEIGHT * scale) - FRONT_LEVEL_Y * scale;
+    const double y = std::max(front, TOP_BARS_HEIGHT + HEIGHT_OF_LEVEL_WITH_CHEST * scale) - FRONT_LEVEL_Y * scale;
     content->setScaleX(_isMirrored ? -scale : scale);
     content->setScaleY(scale);
     content->setPosition(_isMirrored ? *AlignUtil::STAGE_WIDTH : 0, y);
@@ -99,7 +99,7 @@ void LiveOpMapCart::bringToFront(int levelNo, bool immediately)
     cartCharacter().showProgress(100 * std::clamp(_frontLevelNo - first, 0, count) / count);
 }
 
-void LiveOpMapCart::flyToNextLevel(const LiveOpsMapLevel& next)
+void LiveOpMapCart::moveGuideToNextLevel(const LiveOpsMapLevel& next)
 {
     later(NEXT_LEVEL_DELAY, [this, next = Weak(&next)] {
         character->fly(next.get());

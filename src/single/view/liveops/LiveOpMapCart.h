@@ -20,7 +20,7 @@ protected:
     void createChildren(const LiveOpVO& op) override;
     void update(bool makeZoom, bool tweenedZoom) override;
     void zoomMap(Point, bool, double, double) override {}
-    void flyToNextLevel(const LiveOpsMapLevel& next) override;
+    void moveGuideToNextLevel(const LiveOpsMapLevel& next) override;
     void moveToNextStage() override;
 
 private:

@@ -27,7 +27,7 @@ void LiveOpMapCharacterCart::createCart()
     _cart = container->addChild(make<Container>());
     _cart->setPosition(CART_WAITING_POSITION.x, CART_WAITING_POSITION.y);
     DisplayUtil::addTouchAction(*_cart, {.onPress = [this](Point) { onPress(); }});
-    _gold = _cart->addChild(AssetsManager::current().createClipOrEmpty("gold", category));
+    _goldClip = _cart->addChild(AssetsManager::current().createClipOrEmpty("gold", category));
 }
 
 void LiveOpMapCharacterCart::addAnimation(const std::string& name)
@@ -38,11 +38,11 @@ void LiveOpMapCharacterCart::addAnimation(const std::string& name)
     if (clip)
         return;
     clip = _cart->addChild(AssetsManager::current().createClipOrEmpty("mole", category));
-    listen(*clip, ClipEvent::named("rested"), &LiveOpMapCharacterCart::playIdle);
-    playIdle();
+    listen(*clip, ClipEvent::named("rested"), &LiveOpMapCharacterCart::playIdleAnimation);
+    playIdleAnimation();
 }
 
-void LiveOpMapCharacterCart::playIdle()
+void LiveOpMapCharacterCart::playIdleAnimation()
 {
     clip->playFrom(1);
 }
@@ -89,8 +89,8 @@ void LiveOpMapCharacterCart::showProgress(int percent)
 {
     if (!_cart)
         createCart();
-    _gold->jumpAndStop(percent < 1 ? 1
-                                   : std::max(2, static_cast<int>(MathUtil::round(percent * GOLD_FRAMES_MAX / 100.0))));
+    _goldClip->jumpAndStop(
+        percent < 1 ? 1 : std::max(2, static_cast<int>(MathUtil::round(percent * GOLD_FRAMES_MAX / 100.0))));
 }
 
 void LiveOpMapCharacterCart::moveToNextStage()

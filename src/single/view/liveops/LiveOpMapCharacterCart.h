@@ -27,9 +27,9 @@ protected:
 
 private:
     Ref<Container> _cart; // contains the mole and the gold
-    Ref<Clip> _gold;
+    Ref<Clip> _goldClip;
 
     void createCart();
-    void playIdle();
+    void playIdleAnimation();
     void arriveWithoutMoving(const IMapControl* node, Callback callBack);
 };

@@ -9,7 +9,7 @@
 
 LiveOpMapNormal::LiveOpMapNormal()
 {
-    listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapNormal::lightLanterns);
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &LiveOpMapNormal::lightUpLanterns);
 }
 
 Ref<LiveOpsMapLevel> LiveOpMapNormal::createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace)
@@ -48,12 +48,12 @@ void LiveOpMapNormal::update(bool makeZoom, bool tweenedZoom)
 {
     LiveOpMap::update(makeZoom, tweenedZoom);
     if (!ScreensManager::current().isChanging())
-        lightLanterns();
+        lightUpLanterns();
 }
 
 /// Lights the lanterns of levels that were won. Called after the loading curtain has opened, so that the player sees
 /// it.
-void LiveOpMapNormal::lightLanterns()
+void LiveOpMapNormal::lightUpLanterns()
 {
     constexpr double LANTERN_FADE_IN_TIME = 0.8;
     for (const auto& [id, lantern] : _lanterns)

@@ -17,5 +17,5 @@ protected:
 private:
     std::map<int, Ref<Image>> _lanterns; // by level number
 
-    void lightLanterns();
+    void lightUpLanterns();
 };

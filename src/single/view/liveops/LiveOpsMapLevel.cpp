@@ -35,14 +35,14 @@ LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, con
       displayedLevelNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
       view(make<Container>()),
       number(make<TextField>(0, 0, std::to_string(displayedLevelNo))),
-      button(make<HitAreaButton>(view, look.hitAreaName, look.hitAreaGrowth)),
+      button(make<HitAreaButton>(view, look.hitAreaName, look.hitAreaScale)),
       _appearance(std::move(look)),
       _category(category),
       _picture(view->addChild(make<Image>()))
 {
     createChest();
     addChild(button);
-    if (_appearance.isNumberGreyToo)
+    if (_appearance.isNumberGreyWhenClosed)
         view->addChild(number);
     else {
         number->setTouchable(false);
@@ -95,7 +95,7 @@ Rect LiveOpsMapLevel::buttonBounds() const
     return {all.x + x, all.y + y, all.width - 2 * x, all.height - 2 * y};
 }
 
-std::vector<Rect> LiveOpsMapLevel::visibleParts() const
+std::vector<Rect> LiveOpsMapLevel::visiblePartsBounds() const
 {
     return chest ? std::vector{buttonBounds(), chest->bounds(*parent())} : std::vector{buttonBounds()};
 }
@@ -135,7 +135,7 @@ void LiveOpsMapLevel::onLevel()
 {
     LiveOpsModel& events = LiveOpsModel::current();
     if (AutoPopController::current().hasEvents() ||
-        EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
+        EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
     LiveOpsModel::CURRENT_LEVEL_INDEX = displayedLevelNo;
     const bool costsLife = EnergyModel::useRegularLives();
@@ -143,10 +143,11 @@ void LiveOpsMapLevel::onLevel()
         !ToolTipManager::canDo())
         return;
     if (costsLife)
-        LivesModel::current().openLevelPanel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id,
-                                             [&events] { return events.currentOpVO() && !events.checkTimeOut(false); });
+        LivesModel::current().openLevelStartPanel(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, level.id, [&events] {
+            return events.currentOpVO() && !events.checkTimeOut(false);
+        });
     else
-        EnergyModel::current().openLevelPanel(level.id);
+        EnergyModel::current().openLevelStartPanel(level.id);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

@@ -30,7 +30,7 @@ public:
     /// The bounds of the button on the map, without the glow around it.
     Rect buttonBounds() const;
     /// The bounds of the button, and of the chest if it is still there.
-    std::vector<Rect> visibleParts() const;
+    std::vector<Rect> visiblePartsBounds() const;
     Rect visibleBounds() const override;
     const LiveOpLevelVO& data() const { return level; }
 
@@ -50,10 +50,10 @@ protected:
         double scale = SCALE;
         double chestScale = SCALE;
         std::string hitAreaName = "mapLevel";
-        double hitAreaGrowth = 1;
+        double hitAreaScale = 1;
         Point hitAreaOffset = {};
         bool isGreyWhenClosed = true;
-        bool isNumberGreyToo = true;
+        bool isNumberGreyWhenClosed = true;
         double glowShareOfPicture = 0.17; // width of the glow around the button, as a share of the picture
     };
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Appearance look);

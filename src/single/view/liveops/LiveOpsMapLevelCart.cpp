@@ -29,7 +29,7 @@ LiveOpsMapLevelCart::LiveOpsMapLevelCart(const LiveOpLevelVO& level, int stagePl
                        .scale = 1,
                        .chestScale = 1,
                        .hitAreaName = "liveOpsMapLevelCart",
-                       .hitAreaGrowth = 0,
+                       .hitAreaScale = 0,
                        .isGreyWhenClosed = false}),
       _isMirrored(isMirrored)
 {

@@ -16,7 +16,7 @@ public:
                            .scale = 1,
                            .hitAreaName = "liveOpsMapLevelCave",
                            .hitAreaOffset = {50, 10},
-                           .isNumberGreyToo = false,
+                           .isNumberGreyWhenClosed = false,
                            .glowShareOfPicture = 0}),
           _glow(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
     {

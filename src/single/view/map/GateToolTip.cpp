@@ -17,7 +17,7 @@ void GateToolTip::fillSlotRow(Group& row)
 
 SmallUnlockGateItem* GateToolTip::getKeyById(int keyNo) const
 {
-    for (const Ref<DisplayObject>& child : row()->children())
+    for (const Ref<DisplayObject>& child : itemSlotRow()->children())
         if (auto* key = dynamic_cast<SmallUnlockGateItem*>(child.get()); key && key->keyNo() == keyNo)
             return key;
     return nullptr;

@@ -10,7 +10,7 @@
 namespace {
 
 // Seconds until the reward is at its highest point, until it also moves sideways, and in which it grows to full size.
-constexpr double RISE_TIME = 0.8, SIDEWAYS_DELAY = 0.25, REWARD_GROW_TIME = 0.2;
+constexpr double RISE_TIME = 0.8, SIDEWAYS_MOVE_DELAY = 0.25, REWARD_GROW_TIME = 0.2;
 
 } // namespace
 
@@ -21,22 +21,22 @@ double Hop::fallTime() const
 
 double Hop::duration() const
 {
-    return RISE_TIME + fallTime() + SIDEWAYS_DELAY;
+    return RISE_TIME + fallTime() + SIDEWAYS_MOVE_DELAY;
 }
 
 Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest) const
 {
     // The height of the hop, above the middle between its start and end.
-    constexpr double MIN_HOP_HEIGHT = 78, HOUSE_EXTRA_HEIGHT = 82, HEIGHT_VARIATION = 10;
+    constexpr double MIN_HOP_HEIGHT = 78, EXTRA_HOP_HEIGHT_AT_HOUSE = 82, HOP_HEIGHT_VARIATION = 10;
     constexpr double MIN_CLIMB_FOR_HIGHER_HOP = 10; // a smaller climb does not make the hop higher
     thing.setTouchable(false);
     AlignUtil::pivotCenter(&thing, false);
     const Point from = _startNode.fixedPos(), end = rest.value_or(_startNode.flyingItemDestination(thing.height()));
     const double scale = thing.scaleX(), climb = from.y - end.y;
-    const double least = MIN_HOP_HEIGHT + (_startNode.isPoi()                 ? HOUSE_EXTRA_HEIGHT
+    const double least = MIN_HOP_HEIGHT + (_startNode.isPoi()                 ? EXTRA_HOP_HEIGHT_AT_HOUSE
                                            : climb > MIN_CLIMB_FOR_HIGHER_HOP ? climb
                                                                               : 0);
-    const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + HEIGHT_VARIATION);
+    const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + HOP_HEIGHT_VARIATION);
     thing.setPosition(from);
     thing.setScale(0);
     const auto tween = [&thing](double seconds, const DisplayValues& to, const Ease& ease = Ease::quadOut) {
@@ -44,8 +44,8 @@ Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest
     };
     tween(RISE_TIME, {.y = top}, Ease::cubicInOut).after(delay);
     tween(fallTime(), {.y = end.y}, Ease::bounceOut).after(delay + RISE_TIME);
-    tween(RISE_TIME + fallTime(), {.x = end.x}, Ease::linear).after(delay + SIDEWAYS_DELAY);
-    tween(REWARD_GROW_TIME, {.scale = scale}).after(delay + SIDEWAYS_DELAY).atStart([] {
+    tween(RISE_TIME + fallTime(), {.x = end.x}, Ease::linear).after(delay + SIDEWAYS_MOVE_DELAY);
+    tween(REWARD_GROW_TIME, {.scale = scale}).after(delay + SIDEWAYS_MOVE_DELAY).atStart([] {
         SoundsManager::current().playSound("collectFlower1");
     });
     return end;

@@ -55,7 +55,7 @@ public:
     {
     }
     /// The bounds of the slots for items, while they are shown; otherwise an empty rectangle at `pos()`.
-    virtual Rect slotsBounds() const { return {pos().x, pos().y, 0, 0}; }
+    virtual Rect itemSlotsBounds() const { return {pos().x, pos().y, 0, 0}; }
     /// Called when all items have landed. Returns the duration of what is still animated then, in seconds.
     virtual double finishItemsFlying() { return 0; }
 

@@ -49,8 +49,8 @@ void LevelToolTip::createScores()
     const Ref<LevelFriend> me = make<LevelFriend>(), other = make<LevelFriend>();
     const int mine = me->update(friends.myself(), _levelNo),
               best = other->update(others.empty() ? nullptr : others.front(), _levelNo);
-    me->setBest(mine > best);
-    other->setBest(best > mine);
+    me->setHasBestScore(mine > best);
+    other->setHasBestScore(best > mine);
     addScore(best > mine ? other : me, "LevelToolTip.myLevelScore");
     addScore(best > mine ? me : other, "LevelToolTip.opponentScore");
 }

@@ -65,15 +65,15 @@ T* findNode(const std::map<int, Ref<T>>& nodes, int number)
 
 } // namespace
 
-void Map::forgetPosition()
+void Map::forgetLastPlayedLevel()
 {
-    MapMemory& place = memory.change();
+    SavedMapState& place = savedState.change();
     place = {.isTutorialCheckDue = place.isTutorialCheckDue, .cameraPositions = std::move(place.cameraPositions)};
 }
 
 void Map::openWorld(int mapNo)
 {
-    if (EventsMap::isOpen(OpenPanelEvent::STORY_PANEL.name)) // the map opens when the story is closed
+    if (EventsMap::isPanelOpen(OpenPanelEvent::STORY_PANEL.name)) // the map opens when the story is closed
         return;
     EventSender& dispatcher = Context::dispatcher();
     const auto open = [&dispatcher, mapNo] {
@@ -86,7 +86,7 @@ void Map::openWorld(int mapNo)
         return open();
     LevelsModel::SELECTED_MAP = mapNo; // the story panel shows the pages of this world
     SoundsMap::current().loadStoryMusic(mapNo);
-    memory.change().isTutorialCheckDue = true;
+    savedState.change().isTutorialCheckDue = true;
     dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = open, .newPage = page}});
 }
 
@@ -154,7 +154,7 @@ void Map::addWorldButton(const std::string& name, const std::string& texture, in
 {
     const Ref<Button> button =
         _contentLayer->addChild(Button::createButton(AssetsManager::current().getTexture(texture), [mapNo] {
-            forgetPosition();
+            forgetLastPlayedLevel();
             openWorld(mapNo);
         }));
     button->name = name;
@@ -214,7 +214,7 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlightRequest);
     listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::checkFullTreasure);
 
-    const bool isNew = std::exchange(memory.change().lastShownMap, _mapNo) != _mapNo;
+    const bool isNew = std::exchange(savedState.change().lastShownMap, _mapNo) != _mapNo;
     update(false);
     placeCharacter();
     _camera->updateZoom();
@@ -230,7 +230,7 @@ void Map::closeToolTips()
 void Map::hide()
 {
     _camera->savePosition();
-    _rewards->landCoins();
+    _rewards->landFlyingCoins();
     _character->clear();
     DialoguesModel::current().discardDialogue();
 }
@@ -256,7 +256,7 @@ void Map::placeCharacter()
 {
     if (AutoPopController::current().isFirstVictory())
         return _character->toControl(node(1));
-    const int chosen = memory->lastPlayedPoi > 0 ? memory->lastPlayedPoi : memory->lastPlayedLevel;
+    const int chosen = savedState->lastPlayedPoi > 0 ? savedState->lastPlayedPoi : savedState->lastPlayedLevel;
     const IMapControl* place = node(chosen);
     _character->toControl(place ? place : _flow->getNextLevelForCharacter(), false, true);
 }
@@ -265,7 +265,7 @@ void Map::update(bool makeZoom, bool tweenedZoom)
 {
     updateLocks();
     for (const auto& [zone, chest] : _chests)
-        chest->update(_rewards->pendingKeys(zone));
+        chest->update(_rewards->pendingChestKeys(zone));
     for (const Ref<MapDecor>& decor : _decorations) {
         const int gateNo = decor->zone() - 1;
         const MapLock* gate = lock(gateNo); // null for the first zone of a world
@@ -300,7 +300,7 @@ void Map::placeParcelsAndFriends()
     _merchant->placeParcels(*_occupiedAreas);
     if (const IMapControl* next = node(MapNextStep::nextLevelNo()))
         _occupiedAreas->add(_flow->arrowBoundsAt(*next), 1, next);
-    _merchant->placeTimers(*_occupiedAreas);
+    _merchant->placeTimeLabels(*_occupiedAreas);
     const Value config = Context::config();
     int area = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
                    ? static_cast<int>(config["MOBILE_MAX_FRIENDS_SHOW"].integer())
@@ -313,7 +313,7 @@ void Map::placeParcelsAndFriends()
 /// stays the current one until they have landed.
 void Map::updateLocks()
 {
-    int& lockNo = memory.change().lockNo;
+    int& lockNo = savedState.change().lockNo;
     const bool hasKeysUnderWay = _rewards->hasPendingGateKey();
     bool areAllOpen = true;
     int next = 0;
@@ -356,7 +356,7 @@ void Map::chooseCurrentLevel()
             _currentLevel->setVisibleIfReleased(false);
         _currentLevel->enableForCharacter = !isGuarded;
     }
-    if (MapLevel* chosen = findNode(_levels, memory->lastPlayedLevel); chosen && memory->maxLevel == highest)
+    if (MapLevel* chosen = findNode(_levels, savedState->lastPlayedLevel); chosen && savedState->maxLevel == highest)
         _currentLevel = chosen;
 }
 
@@ -378,13 +378,13 @@ void Map::onLevelPanelOpened()
 void Map::onScreenChange(const ScreenEvent& event)
 {
     if (event.screenName == ScreensMap::LIVE_OP_MAP_SCREEN)
-        memory.change().lastPlayedLevel = memory.change().lastPlayedPoi = 0;
+        savedState.change().lastPlayedLevel = savedState.change().lastPlayedPoi = 0;
     if (event.screenName != ScreensMap::GAME_SCREEN)
         return;
     const auto [levelNo, mode] = event.initObj.as<GameInit>();
     if (mode == GameModel::EGL_MODE || mode == GameModel::LIVE_OP_MODE)
         return;
-    MapMemory& place = memory.change();
+    SavedMapState& place = savedState.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);
     place.maxLevel = highestVisibleLevel();
     place.lastPlayedPoi = isHouse ? levelNo : 0;
@@ -506,5 +506,5 @@ bool Map::canCharacterSpeak() const
         return false;
     const Point place = _character->view()->toGlobal(GUIDE_CENTER_OFFSET);
     const DisplayObject* seen = AlignUtil::stageRect().contains(place) ? Context::stage().hitTest(place) : nullptr;
-    return seen && seen->isInside(*this);
+    return seen && seen->isDescendantOf(*this);
 }

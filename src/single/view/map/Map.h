@@ -26,7 +26,7 @@ class MoreLevels;
 struct ScreenEvent;
 
 /// What is remembered of the player's place on the map while other screens are shown.
-struct MapMemory {
+struct SavedMapState {
     int lastShownMap = 0;    // the number of the world that was shown last; 0 at first
     int lastPlayedLevel = 0; // 0 for none
     int maxLevel = 0;        // the highest level that was visible when `lastPlayedLevel` was played
@@ -42,9 +42,9 @@ struct MapMemory {
 /// the player returns to the map.
 class Map : public Container {
 public:
-    inline static Static<MapMemory> memory;
+    inline static Static<SavedMapState> savedState;
     /// Forgets what was played last, so that the next map shows the place that follows from the player record.
-    static void forgetPosition();
+    static void forgetLastPlayedLevel();
     /// Opens the map of another world. On the player's first visit, the first page of its story is shown before.
     static void openWorld(int mapNo);
 

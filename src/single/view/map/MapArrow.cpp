@@ -17,7 +17,7 @@ namespace {
 constexpr double ARROW_BOUNCE_DELAY = 0.1; // seconds between the arrow's appearance and its first bounce
 constexpr double BOUNCE_AREA_LENGTH = 150, BOUNCE_AREA_WIDTH = 92; // of the area in which the arrow bounces
 // A diagonal arrow needs a square of this size, which reaches beyond the arrow's tip.
-constexpr double DIAGONAL_AREA_SIZE = 165, DIAGONAL_AREA_OVERLAP = 30;
+constexpr double DIAGONAL_BOUNCE_AREA_SIZE = 165, DIAGONAL_BOUNCE_AREA_OVERLAP = 30;
 constexpr double MIN_ARROW_POSITION_CHANGE = 1; // the arrow stays where it is if it would move by less
 // The arrow usually comes from above. It comes from a side only if it covers less there by at least this share of its
 // area, and from below or from a corner only if by at least twice this share.
@@ -105,10 +105,10 @@ std::optional<MapArrow::Placement> MapArrow::findPlacement(const IMapControl& no
                         roomBeside(beside, BOUNCE_AREA_LENGTH, -BOUNCE_AREA_WIDTH / 2, BOUNCE_AREA_WIDTH)});
         const Point above = middle + Point{side, -1} * (TIP_TO_TARGET_CENTER_DISTANCE * std::numbers::sqrt2 / 2);
         ways.push_back({above, side * 45, 2 * SIDE_PLACEMENT_PENALTY,
-                        roomBeside(above - Point{side, -1} * DIAGONAL_AREA_OVERLAP, DIAGONAL_AREA_SIZE,
-                                   -DIAGONAL_AREA_SIZE, DIAGONAL_AREA_SIZE)});
+                        roomBeside(above - Point{side, -1} * DIAGONAL_BOUNCE_AREA_OVERLAP, DIAGONAL_BOUNCE_AREA_SIZE,
+                                   -DIAGONAL_BOUNCE_AREA_SIZE, DIAGONAL_BOUNCE_AREA_SIZE)});
     }
     const OccupiedAreas& areas = _map.occupiedAreas();
-    return std::ranges::min(ways, {},
-                            [&](const Placement& way) { return areas.overlapAt(way.bounds, &node) + way.penalty; });
+    return std::ranges::min(
+        ways, {}, [&](const Placement& way) { return areas.overlapPenaltyAt(way.bounds, &node) + way.penalty; });
 }

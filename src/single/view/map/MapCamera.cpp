@@ -23,7 +23,7 @@
 namespace {
 
 constexpr double TOUCH_DELAY_AFTER_MOVE = 0.5; // the map takes no taps for this many seconds after the camera has moved
-constexpr double CAMERA_MOVE_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
+constexpr double CAMERA_MOVE_DELAY = 0.3, CAMERA_MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
 Point clampPoint(Point from, Point least, Point most)
@@ -35,18 +35,18 @@ Point clampPoint(Point from, Point least, Point most)
 }
 
 /// The sign without its rim, which may be covered or out of sight.
-Rect withoutRim(const Rect& sign)
+Rect signWithoutEdge(const Rect& sign)
 {
-    constexpr double SIGN_RIM_WIDTH = 6;
-    return {sign.x + SIGN_RIM_WIDTH, sign.y + SIGN_RIM_WIDTH, sign.width - 2 * SIGN_RIM_WIDTH,
-            sign.height - 2 * SIGN_RIM_WIDTH};
+    constexpr double SIGN_EDGE_WIDTH = 6;
+    return {sign.x + SIGN_EDGE_WIDTH, sign.y + SIGN_EDGE_WIDTH, sign.width - 2 * SIGN_EDGE_WIDTH,
+            sign.height - 2 * SIGN_EDGE_WIDTH};
 }
 
 /// Whether this is the next level or one of its neighbours. Always true for treasures, houses and gates.
 bool isNearNextLevel(const IMapControl& node)
 {
-    constexpr int NEIGHBOUR_COUNT = 5;
-    return !node.isLevel() || std::abs(node.levelNo() - UserModel::current().nextLevel()) <= NEIGHBOUR_COUNT;
+    constexpr int MAX_LEVEL_DISTANCE = 5;
+    return !node.isLevel() || std::abs(node.levelNo() - UserModel::current().nextLevel()) <= MAX_LEVEL_DISTANCE;
 }
 
 enum class Visibility { NONE, PART, WHOLE };
@@ -86,7 +86,7 @@ bool MapCamera::isGateReached() const
 
 bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
 {
-    const MapMemory& place = Map::memory;
+    const SavedMapState& place = Map::savedState;
     const int chosen = place.lastPlayedPoi > 0 ? place.lastPlayedPoi : place.lastPlayedLevel;
     if (chosen != 0 && !tweened && _map.node(chosen))
         return showNode(_map.node(chosen), false);
@@ -168,13 +168,13 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
     constexpr double CAMERA_SEARCH_STEP = 32, MAX_CAMERA_DISTANCE = 480;
     constexpr int SEARCH_DIRECTION_COUNT = 24;
     // What makes a position of the camera better or worse. A sign that the edge of the screen cuts costs 1.
-    constexpr double WHOLE_SIGN_GAIN = 0.2, DISTANCE_COST = 0.001, NEXT_LEVEL_GAIN = 1;
+    constexpr double VISIBLE_SIGN_BONUS = 0.2, DISTANCE_PENALTY = 0.001, HIDDEN_NEXT_LEVEL_PENALTY = 1;
     const MoreLevels* promise = node.levelNo() == _map.lastLevelNo() ? _map.moreLevelsSign() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
     const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
     const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
-    const Rect sign = isOther ? withoutRim(level->visibleBounds()) : Rect();
+    const Rect sign = isOther ? signWithoutEdge(level->visibleBounds()) : Rect();
     const Rect next = hasArrow ? unite(sign, arrow) : sign, ownArrow = way == &node ? arrow : Rect();
     const auto withAll = [&](Point middle) {
         if (promise)
@@ -196,17 +196,17 @@ Point MapCamera::findCenterFor(const IMapControl& node) const
         if (const auto* other = dynamic_cast<const IMapControl*>(child.get()); other && other->isVisible())
             if (const Rect sign = other->signBounds();
                 !sign.isEmpty() && (sign.center() - usual).length() < farthestSign)
-                signs.push_back({withoutRim(sign), isNearNextLevel(*other) ? 3.0 : 1.0});
+                signs.push_back({signWithoutEdge(sign), isNearNextLevel(*other) ? 3.0 : 1.0});
     const auto cost = [&](Point middle) {
         const Point shown = limitToBackground(middle);
         const Visibility nextVisibility = visibilityIn(window, next, shown);
-        double sum = DISTANCE_COST * (shown - usual).length() + 10 * (nextVisibility == Visibility::PART) +
-                     (hasArrow ? 5 : NEXT_LEVEL_GAIN) * (nextVisibility == Visibility::NONE) +
+        double sum = DISTANCE_PENALTY * (shown - usual).length() + 10 * (nextVisibility == Visibility::PART) +
+                     (hasArrow ? 5 : HIDDEN_NEXT_LEVEL_PENALTY) * (nextVisibility == Visibility::NONE) +
                      2 * (visibilityIn(window, guide, shown) == Visibility::PART) +
                      10 * (visibilityIn(window, ownArrow, shown) == Visibility::PART);
         for (const auto& [area, weight] : signs)
             if (const Visibility visibility = visibilityIn(window, area, shown); visibility != Visibility::NONE)
-                sum += weight * (visibility == Visibility::PART ? 1 : -WHOLE_SIGN_GAIN);
+                sum += weight * (visibility == Visibility::PART ? 1 : -VISIBLE_SIGN_BONUS);
         return sum;
     };
     Point best = usual;
@@ -252,7 +252,7 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
     });
     const Point view = findCenterFor(*first), place = levelNos.size() > 1 ? nearestCenterShowing(view, all) : view;
     const double delay = tweened && _map.sheet().haveToMove(place) ? CAMERA_MOVE_DELAY : 0;
-    zoomMap(place, tweened, std::max(0.0, delay - MOVE_LEAD_TIME));
+    zoomMap(place, tweened, std::max(0.0, delay - CAMERA_MOVE_LEAD_TIME));
     return delay;
 }
 
@@ -341,12 +341,12 @@ void MapCamera::enableTouch()
 
 void MapCamera::savePosition()
 {
-    Map::memory.change().cameraPositions[_map.mapNo()] = _map.sheet().getMapPos();
+    Map::savedState.change().cameraPositions[_map.mapNo()] = _map.sheet().getMapPos();
 }
 
 void MapCamera::restorePosition()
 {
-    const auto& cameras = Map::memory->cameraPositions;
+    const auto& cameras = Map::savedState->cameraPositions;
     if (const auto camera = cameras.find(_map.mapNo()); camera != cameras.end())
         _map.sheet().restoreByPos(camera->second);
 }

@@ -30,7 +30,7 @@ constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks this ma
 constexpr double SPEECH_CHECK_INTERVAL = 0.1;        // seconds between two checks whether the guide may speak
 // If the guide is closer than this to an edge of the display stage, his speech bubble is on his other side.
 constexpr double MIN_BUBBLE_SIDE_SPACE = 300, MIN_BUBBLE_TOP_SPACE = 400;
-constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
+constexpr int LAST_LEVEL_WITH_ARRIVAL_STATISTICS = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
 /// and tail, which would take taps from the level beside him.
@@ -51,7 +51,7 @@ private:
 
 /// Whether the bubble is completely visible between the screen's bars and buttons, and covers nothing that must be
 /// visible.
-bool isBubbleVisible(const Rect& bubble, const MapCharacter::Obstacles& kept)
+bool isBubbleVisible(const Rect& bubble, const MapCharacter::BubbleObstacles& kept)
 {
     const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
     return unite(bubble, kept.areaBetweenBars) == kept.areaBetweenBars && std::ranges::none_of(kept.areas, isHidden) &&
@@ -267,7 +267,7 @@ void MapCharacter::reportArrival(int levelNo)
 
 void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
 {
-    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_STATISTICS)
+    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_ARRIVAL_STATISTICS)
         return;
     if (*FunnelController::funnelPoiNo != 0)
         FunnelController::funnel(LangManager::current().setKeywords(poiStep, *FunnelController::funnelPoiNo));
@@ -357,7 +357,7 @@ std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
     // The last two placements are below the guide's feet.
     const BubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
                                      {"RB", 0, {-50, 113}}};
-    Obstacles kept = findObstacles ? findObstacles() : Obstacles();
+    BubbleObstacles kept = findBubbleObstacles ? findBubbleObstacles() : BubbleObstacles();
     kept.areas.push_back(clip->matrixTo(&Context::stage()).boundsOf(GUIDE_BODY_AREA));
     std::optional<BubblePlacement> best;
     double least = MAX_BUBBLE_TIP_DISTANCE;

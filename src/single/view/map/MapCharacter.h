@@ -47,11 +47,11 @@ public:
 
     /// Areas on the display stage that a speech bubble must not cover (`areas`), or that would cover the bubble
     /// (`buttons`). The bubble has to be in the area `areaBetweenBars`.
-    struct Obstacles {
+    struct BubbleObstacles {
         Rect areaBetweenBars;
         std::vector<Rect> areas = {}, buttons = {};
     };
-    std::function<Obstacles()> findObstacles;
+    std::function<BubbleObstacles()> findBubbleObstacles;
     /// While this returns true, the guide waits before he speaks, because his speech bubble would be hidden, or soon
     /// would be.
     std::function<bool()> isSpeechBlocked;

@@ -22,10 +22,10 @@ constexpr double KEY_SPACING = 7; // distance between the positions from which s
 // Seconds in which each key fades in, between the starts of two keys, and of each key's flight.
 constexpr double KEY_FADE_IN_TIME = 0.1, DELAY_BETWEEN_KEYS = 0.2, KEY_FLIGHT_TIME = 1;
 // When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
-constexpr double TRAIL_START_DELAY = 0.2, TRAIL_END_DELAY = 0.6, TRAIL_CHANCE = 0.25;
+constexpr double TRAIL_START_DELAY = 0.2, TRAIL_END_DELAY = 0.6, TRAIL_STAR_CHANCE = 0.25;
 // The next chest falls into its place and hops there. In seconds, pixels and degrees.
 constexpr double CHEST_FALL_TIME = 0.7, CHEST_HOP_TIME = 0.2, CHEST_HOP_HEIGHT = 25, CHEST_HOP_ROTATION = 5;
-constexpr double CHEST_HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, END_DELAY = 1;
+constexpr double CHEST_HOP_SCALE = 1.4, KEY_COUNTER_GROW_TIME = 0.3, DELAY_AFTER_CHEST_DROP = 1;
 
 } // namespace
 
@@ -110,11 +110,11 @@ void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::strin
         return item->dispose();
     const Rect seen = item->bounds();
     for (int i = 0; i < lastAmount; ++i)
-        flyKey({seen.x + KEY_SPACING * i, seen.y}, item->scaleX(), delay + DELAY_BETWEEN_KEYS * i, onLanded);
+        animateKeyToChest({seen.x + KEY_SPACING * i, seen.y}, item->scaleX(), delay + DELAY_BETWEEN_KEYS * i, onLanded);
     later(KEY_FADE_IN_TIME, [item] { item->dispose(); }); // the first key covers the icon by now
 }
 
-void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& onLanded)
+void MapChest::animateKeyToChest(Point start, double scale, double delay, const OnLanded& onLanded)
 {
     const Ref<Image> key = parent()->addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
     key->setTouchable(false);
@@ -122,7 +122,7 @@ void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& o
     key->setPosition(start);
     tweenFrom(*key, KEY_FADE_IN_TIME, {.alpha = 0});
     later(delay, [] { SoundsManager::current().playSound("useBombHelper"); });
-    later(delay + TRAIL_START_DELAY, [key] { CometTail::current().makeTail(*key, TRAIL_CHANCE); });
+    later(delay + TRAIL_START_DELAY, [key] { CometTail::current().makeTail(*key, TRAIL_STAR_CHANCE); });
     later(delay + TRAIL_END_DELAY, [key] { CometTail::current().removeTail(*key); });
     const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
     AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIGHT_TIME, .delay = delay})
@@ -168,10 +168,10 @@ void MapChest::dropNextChest(const std::function<void()>& then)
     SoundsManager::current().playSound("useBombHelper");
     const double height = AlignUtil::STAGE_HEIGHT;
     tweenFrom(*_chest, CHEST_FALL_TIME, {.y = _chest->y() - height}, Ease::cubicIn);
-    later(CHEST_FALL_TIME, &MapChest::onDropped, then);
+    later(CHEST_FALL_TIME, &MapChest::onChestDropped, then);
 }
 
-void MapChest::onDropped(const std::function<void()>& then)
+void MapChest::onChestDropped(const std::function<void()>& then)
 {
     SoundsManager& sounds = SoundsManager::current();
     sounds.playSound("useHummer");
@@ -190,7 +190,7 @@ void MapChest::onDropped(const std::function<void()>& then)
         const Point middle = _keyCounter->bounds().center();
         tweenFrom(*_keyCounter, KEY_COUNTER_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut)
             .after(CHEST_HOP_TIME);
-        later(KEY_COUNTER_GROW_TIME + END_DELAY, [then] {
+        later(KEY_COUNTER_GROW_TIME + DELAY_AFTER_CHEST_DROP, [then] {
             if (then)
                 then();
         });

@@ -50,8 +50,8 @@ private:
     void showChest();
     void showKeyCount(int keys);
     int collectedKeys() const;
-    void flyKey(Point start, double scale, double delay, const OnLanded& onLanded);
+    void animateKeyToChest(Point start, double scale, double delay, const OnLanded& onLanded);
     void dropNextChest(const std::function<void()>& then);
-    void onDropped(const std::function<void()>& then);
+    void onChestDropped(const std::function<void()>& then);
     void onTap() const;
 };

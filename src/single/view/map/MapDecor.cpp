@@ -23,7 +23,7 @@ void MapDecor::update(bool isOpen)
     if (!isOpen)
         DisplayUtil::greyOut(*this);
     else if (before)
-        later(MapLock::OPEN_DELAY, [this] {
-            DisplayUtil::greyOut(*this, MapLock::OPEN_TIME, 0, 0, [this] { DisplayUtil::clearFilter(*this); });
+        later(MapLock::DOOR_FADE_DELAY, [this] {
+            DisplayUtil::greyOut(*this, MapLock::DOOR_FADE_TIME, 0, 0, [this] { DisplayUtil::clearFilter(*this); });
         });
 }

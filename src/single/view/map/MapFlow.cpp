@@ -39,8 +39,8 @@ constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, ARROW_BOUNCE_DELAY = 0.1;
 
 bool isStartPanelOpen()
 {
-    return EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
-           EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name);
+    return EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
+           EventsMap::isPanelOpen(OpenPanelEvent::POI_START_PANEL.name);
 }
 
 /// Whether buttons for live events or an ad lie directly above the button of the endless levels. An arrow from above
@@ -63,10 +63,10 @@ MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
     listen(dispatcher, MapEvent::MAP_CHARACTER, &MapFlow::onMapCharacter);
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapFlow::onCheckTutorial);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapFlow::onPanelClosed);
-    map.character().findObstacles = [guide = Weak(this)] {
-        return guide ? MapCharacter::Obstacles{MapScreen::areaBetweenBars(), guide->areasToKeepVisible(),
-                                               MapScreen::buttonAreas()}
-                     : MapCharacter::Obstacles();
+    map.character().findBubbleObstacles = [guide = Weak(this)] {
+        return guide ? MapCharacter::BubbleObstacles{MapScreen::areaBetweenBars(), guide->areasToKeepVisible(),
+                                                     MapScreen::buttonAreas()}
+                     : MapCharacter::BubbleObstacles();
     };
 }
 
@@ -112,7 +112,7 @@ void MapFlow::onMapStable(const MapEvent::Level& event)
 
 bool MapFlow::showNextStep(int levelNo)
 {
-    const MapNextStep next = MapNextStep::after(levelNo, _map.mapNo());
+    const MapNextStep next = MapNextStep::findAfterLevel(levelNo, _map.mapNo());
     switch (next.kind) {
     case MapNextStep::Kind::NONE:
         return false;
@@ -168,7 +168,7 @@ bool MapFlow::isBusy() const
 
 void MapFlow::checkFirstTimeTutorial(double delay)
 {
-    if (std::exchange(Map::memory.change().isTutorialCheckDue, false))
+    if (std::exchange(Map::savedState.change().isTutorialCheckDue, false))
         later(delay, &MapFlow::startTutorialWhenIdle);
 }
 
@@ -189,12 +189,12 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
     MapCharacter& character = _map.character();
     if (event.animationType == MapCharacterInit::FLY) {
         const IMapControl* next = getNextLevelForCharacter();
-        MapMemory& place = Map::memory.change();
+        SavedMapState& place = Map::savedState.change();
         place.lastPlayedLevel = place.lastPlayedPoi = 0; // the guide no longer waits at the level that was played last
         character.fly(
             next, [queuePause = AutoPopController::current().pauseQueue()] {}, event.callBackType);
         if (_map.fullTreasureZone() != 0)
-            waitForGuideFlight();
+            waitUntilGuideHasLanded();
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {
@@ -207,11 +207,11 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
 }
 
 /// Keeps the panel of a full treasure closed while the guide is flying, because it would hide him.
-void MapFlow::waitForGuideFlight()
+void MapFlow::waitUntilGuideHasLanded()
 {
     if (_map.character().isFlyingInArea(_map.sheet().viewport()))
         later(IDLE_CHECK_INTERVAL,
-              [this, queuePause = AutoPopController::current().pauseQueue()] { waitForGuideFlight(); });
+              [this, queuePause = AutoPopController::current().pauseQueue()] { waitUntilGuideHasLanded(); });
 }
 
 const IMapControl* MapFlow::getNextLevelForCharacter() const
@@ -342,8 +342,9 @@ std::vector<Rect> MapFlow::areasToKeepVisible() const
     for (const Rect& way : OccupiedAreas::worldButtonAreas(_map.mapNo()))
         areas.push_back(toStage.boundsOf(way));
     for (const Ref<DisplayObject>& child : _map.layer().children())
-        if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && !node->slotsBounds().isEmpty())
-            areas.push_back(toStage.boundsOf(node->slotsBounds()));
+        if (const auto* node = dynamic_cast<const IMapControl*>(child.get());
+            node && !node->itemSlotsBounds().isEmpty())
+            areas.push_back(toStage.boundsOf(node->itemSlotsBounds()));
     return areas;
 }
 

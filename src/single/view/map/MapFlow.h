@@ -62,7 +62,7 @@ private:
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
-    void waitForGuideFlight();
+    void waitUntilGuideHasLanded();
     void onCheckTutorial(const MapEvent::Level& event);
 
     void startTutorialOrShowArrow();

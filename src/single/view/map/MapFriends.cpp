@@ -19,7 +19,7 @@ constexpr double FRIENDS_SPREAD_TIME = 0.7;
 
 MapFriends::MapFriends()
 {
-    const auto onTap = [this](Point) { toggleSpread(); };
+    const auto onTap = [this](Point) { toggleFriendsSpread(); };
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
 }
 
@@ -28,7 +28,7 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
     _isAtCurrentLevel = isCurrent;
-    _areSpread = false;
+    _areFriendsSpread = false;
     if (most <= 0)
         return 0;
     std::vector<const FriendVO*> friends = ArrayUtil::shuffle(FriendsModel::current().getLevelFriends(levelNo));
@@ -67,8 +67,8 @@ Point MapFriends::findFreePosition(OccupiedAreas& areas) const
         const double odd = DISTANCE_PENALTY * (corner + FRIEND_PICTURE_TIP_AREA.center()).length();
         if (odd >= least)
             continue;
-        const double all = odd + areas.overlapAt(roomAt(FRIEND_PICTURE_AREA, corner)) +
-                           areas.overlapAt(roomAt(FRIEND_PICTURE_TIP_AREA, corner), parent());
+        const double all = odd + areas.overlapPenaltyAt(roomAt(FRIEND_PICTURE_AREA, corner)) +
+                           areas.overlapPenaltyAt(roomAt(FRIEND_PICTURE_TIP_AREA, corner), parent());
         if (all < least) {
             least = all;
             place = corner;
@@ -81,19 +81,19 @@ Point MapFriends::findFreePosition(OccupiedAreas& areas) const
 void MapFriends::updateFrontFriends()
 {
     for (const Ref<MapFriend>& one : _friends)
-        one->setInFront(_areSpread || one == _friends.front());
+        one->setInFront(_areFriendsSpread || one == _friends.front());
 }
 
-void MapFriends::toggleSpread()
+void MapFriends::toggleFriendsSpread()
 {
     if (_friends.empty())
         return;
     ToolTipManager::current().closeAllToolTips();
-    _areSpread = !_areSpread;
-    if (Container& level = *parent(); _areSpread)
+    _areFriendsSpread = !_areFriendsSpread;
+    if (Container& level = *parent(); _areFriendsSpread)
         level.parent()->moveToTop(level); // otherwise its neighbours would cover the friends
     updateFrontFriends();
-    const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
+    const double shift = _areFriendsSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
     int step = _isAtCurrentLevel ? 1 : 0;
     for (const Ref<MapFriend>& one : _friends)
         tween(*one, FRIENDS_SPREAD_TIME, {.x = one->targetPos.x + shift * step++}, Ease::cubicIn);

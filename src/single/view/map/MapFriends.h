@@ -22,9 +22,9 @@ public:
 private:
     std::vector<Ref<MapFriend>> _friends; // the first friend stands in front
     bool _isAtCurrentLevel = false;
-    bool _areSpread = false;
+    bool _areFriendsSpread = false;
 
     Point findFreePosition(OccupiedAreas& areas) const;
-    void toggleSpread();
+    void toggleFriendsSpread();
     void updateFrontFriends();
 };

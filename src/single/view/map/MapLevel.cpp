@@ -152,12 +152,12 @@ void MapLevel::addOccupiedAreas(OccupiedAreas& areas) const
 
 void MapLevel::onTap() const
 {
-    if (EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
-        EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name))
+    if (EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
+        EventsMap::isPanelOpen(OpenPanelEvent::POI_START_PANEL.name))
         return;
     LivesModel& lives = LivesModel::current();
     if (lives.fullLives() > 0 ? !AutoPopController::current().hasEvents() : ToolTipManager::canDo())
-        lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, _levelNo);
+        lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, _levelNo);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 

@@ -103,13 +103,13 @@ void MapLevelPoi::updateTextToolTip()
     if (_state != State::LOCKED && _state != State::EMPTY)
         return;
     const bool isLocked = _state == State::LOCKED;
-    ToolTipManager::current().assignToolTip(isLocked ? lockedText()
+    ToolTipManager::current().assignToolTip(isLocked ? lockedToolTipText()
                                                      : LangManager::current().getLang("tooltip_poi_empty"),
                                             *button, {}, {.offset = FINGER_TO_TOOLTIP_OFFSET, .showsOnTap = isLocked});
 }
 
 /// The name of the house, and the level that unlocks it if that level is released.
-std::string MapLevelPoi::lockedText() const
+std::string MapLevelPoi::lockedToolTipText() const
 {
     const LangManager& texts = LangManager::current();
     const std::string name = texts.getLang("poi" + std::to_string(_poiNo));
@@ -122,8 +122,8 @@ std::string MapLevelPoi::lockedText() const
 void MapLevelPoi::onTap()
 {
     ToolTipManager::current().closeAllToolTips();
-    if (!EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) &&
-        !EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name))
+    if (!EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name) &&
+        !EventsMap::isPanelOpen(OpenPanelEvent::POI_START_PANEL.name))
         openPanel();
     removeItemTargets();
 }
@@ -136,7 +136,7 @@ void MapLevelPoi::openPanel()
     else if (!GameModel::checkPoiReady(_levelNo))
         dispatcher.send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {_levelNo}});
     else if (LivesModel::current().fullLives() == 0 || !AutoPopController::current().hasEvents())
-        LivesModel::current().openLevelPanel(OpenPanelEvent::POI_START_PANEL, _levelNo);
+        LivesModel::current().openLevelStartPanel(OpenPanelEvent::POI_START_PANEL, _levelNo);
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
@@ -216,7 +216,7 @@ void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::st
         _shouldBreakLock = true;
         _itemTargets->setLockVisible(true);
     }
-    flyInto(item, *slot, "SmallUnlockPoiItem.icon", ITEM_FLIGHT_TIME, delay, [slot = Weak(slot), onLanded] {
+    animateIconIntoSlot(item, *slot, "SmallUnlockPoiItem.icon", ITEM_FLIGHT_TIME, delay, [slot = Weak(slot), onLanded] {
         if (slot)
             slot->setFixRequiredValue(slot->fixRequiredValue() + 1);
         if (onLanded)

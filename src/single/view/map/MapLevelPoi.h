@@ -38,7 +38,10 @@ public:
     Point flyingItemDestination(double height) const override;
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
-    Rect slotsBounds() const override { return _itemTargets ? _itemTargets->bounds() : SlotNode::slotsBounds(); }
+    Rect itemSlotsBounds() const override
+    {
+        return _itemTargets ? _itemTargets->bounds() : SlotNode::itemSlotsBounds();
+    }
     double finishItemsFlying() override;
     void setHighlighting(bool isHighlighting) override { _isHighlighting = isHighlighting; }
     std::vector<BubbleVO> asTutorialBubble() override;
@@ -56,7 +59,7 @@ private:
     State findState(int currentLock) const;
     void setState(State state);
     void updateTextToolTip();
-    std::string lockedText() const;
+    std::string lockedToolTipText() const;
     void showItemTargets();
     void onItemTargetsTap();
     void onTap();

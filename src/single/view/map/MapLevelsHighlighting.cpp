@@ -48,7 +48,7 @@ void placeMessageBeside(const std::vector<Rect>& lit, DisplayObject& message)
 }
 
 /// Whether the message covers too much of a node's lit areas. Such a node stays dark.
-bool coversTooMuchOf(const DisplayObject& message, const std::vector<BubbleVO>& lights)
+bool coversTooMuchOfHighlights(const DisplayObject& message, const std::vector<BubbleVO>& lights)
 {
     constexpr double MAX_COVERED_HIGHLIGHT_SHARE = 0.1;
     return std::ranges::any_of(lights, [area = message.bounds()](const BubbleVO& light) {
@@ -78,11 +78,11 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     message->setTouchable(false);
     placeMessageBeside(lit, *message);
     for (size_t i = 0; i < mapControls.size(); ++i)
-        if (i == 0 || !coversTooMuchOf(*message, lights[i])) {
+        if (i == 0 || !coversTooMuchOfHighlights(*message, lights[i])) {
             _mapControls.emplace_back(mapControls[i]);
             mapControls[i]->setHighlighting(true);
             for (const BubbleVO& bubble : lights[i]) {
-                screen->addHole(bubble);
+                screen->addHighlight(bubble);
                 screen->bubbles.push_back(bubble);
             }
         }

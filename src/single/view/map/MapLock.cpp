@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
+constexpr double KEY_FLIGHT_TIME = 1, KEY_SLOTS_FADE_TIME = 0.3;
 // The map shows what comes next this many seconds after the last key has landed.
 constexpr double DELAY_AFTER_KEYS_LANDED = 0.5;
 
@@ -85,8 +85,8 @@ void MapLock::openDoor()
     mask->setPosition(offset("center") + Point{DOORWAY_BOUNDS.x, DOORWAY_BOUNDS.y});
     door->setMask(mask);
     door->setTouchable(false);
-    tween(*door, OPEN_TIME, {.alpha = 0})
-        .after(OPEN_DELAY)
+    tween(*door, DOOR_FADE_TIME, {.alpha = 0})
+        .after(DOOR_FADE_DELAY)
         .atStart([] { SoundsManager::current().playSound("unlockGate"); })
         .then([door = door.get()] { door->dispose(); });
 }
@@ -128,13 +128,14 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
                 onLanded(true);
         });
     slot->setSolved(false);
-    flyInto(item, *slot, "SmallUnlockGateItem.icon", KEY_FLIGHT_TIME, delay, [this, slot = Weak(slot), onLanded] {
-        if (slot)
-            slot->setSolved(true);
-        updateToolTip();
-        if (onLanded)
-            onLanded(true);
-    });
+    animateIconIntoSlot(item, *slot, "SmallUnlockGateItem.icon", KEY_FLIGHT_TIME, delay,
+                        [this, slot = Weak(slot), onLanded] {
+                            if (slot)
+                                slot->setSolved(true);
+                            updateToolTip();
+                            if (onLanded)
+                                onLanded(true);
+                        });
 }
 
 double MapLock::finishItemsFlying()
@@ -152,7 +153,7 @@ void MapLock::showItemTargets()
     _itemTargets->update(true);
     updateSignVisibility();
     _itemTargets->setPosition(pos() - Point{_itemTargets->width() / 2, _itemTargets->height()});
-    tweenFrom(*_itemTargets, FADE_TIME, {.alpha = 0});
+    tweenFrom(*_itemTargets, KEY_SLOTS_FADE_TIME, {.alpha = 0});
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onItemTargetsTap(place); }});
 }
 
@@ -170,7 +171,7 @@ void MapLock::removeItemTargets()
     if (!_itemTargets)
         return;
     DisplayUtil::clearTouchActions(*_itemTargets);
-    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), FADE_TIME);
+    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), KEY_SLOTS_FADE_TIME);
     updateSignVisibility();
 }
 

@@ -9,7 +9,8 @@ struct LockVO;
 class MapLock : public SlotNode {
 public:
     enum class State { NONE, OPENED, CURRENT, CLOSED };
-    static constexpr double OPEN_DELAY = 0.3, OPEN_TIME = 0.5; // seconds before and during the fading of the door
+    static constexpr double DOOR_FADE_DELAY = 0.3,
+                            DOOR_FADE_TIME = 0.5; // seconds before and during the fading of the door
 
     explicit MapLock(const LockVO& lock);
 
@@ -24,7 +25,10 @@ public:
     Point pos() const override { return position() + offset("center"); }
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
-    Rect slotsBounds() const override { return _itemTargets ? _itemTargets->bounds() : SlotNode::slotsBounds(); }
+    Rect itemSlotsBounds() const override
+    {
+        return _itemTargets ? _itemTargets->bounds() : SlotNode::itemSlotsBounds();
+    }
     double finishItemsFlying() override;
     std::vector<BubbleVO> asTutorialBubble() override;
 

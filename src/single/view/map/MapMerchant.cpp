@@ -33,7 +33,7 @@ MapMerchant::MapMerchant(Map& map) : _map(map)
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onMerchantAccepted);
     listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::updateMap);
-    listen(dispatcher, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onReward);
+    listen(dispatcher, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onRewardAnimation);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTimerUpdate);
 }
 
@@ -99,18 +99,18 @@ Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
         });
     };
     const Rect own = roomAt(usual);
-    if (areas.overlapAt(own, &level) <= MAX_OVERLAP_WITH_OBJECTS &&
+    if (areas.overlapPenaltyAt(own, &level) <= MAX_OVERLAP_WITH_OBJECTS &&
         intersect(own, level.visibleBounds()).area() <= MAX_OVERLAP_WITH_OWN_LEVEL * own.area())
         return usual;
     for (const int near : {levelNo - 1, levelNo})
         if (const IMapControl* place = _map.node(near))
             areas.add(_map.character().occupiedAreaAt(*place), OccupiedAreas::TEXT_OVERLAP_WEIGHT);
     Point best = usual;
-    double least = areas.overlapAt(roomAt(usual));
+    double least = areas.overlapPenaltyAt(roomAt(usual));
     for (double x = -MAX_DISTANCE; x <= MAX_DISTANCE; x += PARCEL_SEARCH_STEP)
         for (double y = -MAX_DISTANCE; y <= MAX_DISTANCE; y += PARCEL_SEARCH_STEP) {
             const Rect area = roomAt(usual + Point{x, y});
-            const double all = areas.overlapAt(area) + Point{x, y}.length() / DISTANCE_DIVISOR;
+            const double all = areas.overlapPenaltyAt(area) + Point{x, y}.length() / DISTANCE_DIVISOR;
             if (all >= least || !isBeside(area))
                 continue;
             least = all;
@@ -119,7 +119,7 @@ Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
     return best;
 }
 
-void MapMerchant::placeTimers(OccupiedAreas& areas) const
+void MapMerchant::placeTimeLabels(OccupiedAreas& areas) const
 {
     for (const auto& [levelNo, gift] : _parcels)
         gift->positionTimeLabel(areas, parcelMatrix(levelNo));
@@ -147,7 +147,7 @@ void MapMerchant::addParcel(MapLevel& level, int parcel)
         if (_wasMapUpdated)
             tweenFrom(*gift, FADE_IN_TIME, {.alpha = 0});
     }
-    gift->setTakesLevelTaps(!canBePlayed);
+    gift->setOpensPanelOnLevelTap(!canBePlayed);
     if (!MapMerchantModel::current().canShowTime())
         gift->removeTimer();
 }
@@ -191,14 +191,14 @@ void MapMerchant::onTimerUpdate()
             return updateMap();
 }
 
-void MapMerchant::onReward(const MerchantEvent& event)
+void MapMerchant::onRewardAnimation(const MerchantEvent& event)
 {
     if (_parcels.contains(event.levelNo))
-        later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number(), &MapMerchant::handOverParcel,
+        later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number(), &MapMerchant::moveParcelToPanel,
               event.levelNo);
 }
 
-void MapMerchant::handOverParcel(int levelNo)
+void MapMerchant::moveParcelToPanel(int levelNo)
 {
     const auto gift = _parcels.find(levelNo);
     if (gift == _parcels.end())

@@ -24,7 +24,7 @@ public:
     /// Finds positions for new parcels where they cover little, and adds all parcels to the occupied areas.
     void placeParcels(OccupiedAreas& areas);
     /// Shows the remaining time beside each parcel, where it covers least.
-    void placeTimers(OccupiedAreas& areas) const;
+    void placeTimeLabels(OccupiedAreas& areas) const;
 
 private:
     Map& _map;
@@ -42,6 +42,6 @@ private:
 
     void onMerchantAccepted();
     void onTimerUpdate();
-    void onReward(const MerchantEvent& event);
-    void handOverParcel(int levelNo);
+    void onRewardAnimation(const MerchantEvent& event);
+    void moveParcelToPanel(int levelNo);
 };

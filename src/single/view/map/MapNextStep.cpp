@@ -47,7 +47,7 @@ int MapNextStep::nextLevelNo()
 }
 
 /// After an older level was played again, the arrow appears only if a house is next, not for a level.
-MapNextStep MapNextStep::after(int levelNo, int mapNo)
+MapNextStep MapNextStep::findAfterLevel(int levelNo, int mapNo)
 {
     const UserModel& user = UserModel::current();
     const bool isPromised = !TutorialsModel::hasCompletedTutorial("more_level_coming_soon") ||

@@ -13,7 +13,7 @@ struct MapNextStep {
     int levelNo = 0;
 
     /// What comes after level or house `levelNo` was played (0 if none was), while world `mapNo` is shown.
-    static MapNextStep after(int levelNo, int mapNo);
+    static MapNextStep findAfterLevel(int levelNo, int mapNo);
 
     /// The next level or house to play; 0 for none. The camera shows it, the arrow points at it, and the guide flies
     /// there.

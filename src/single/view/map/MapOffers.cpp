@@ -21,8 +21,8 @@ namespace {
 constexpr double BUTTON_GAP = 14, BUTTON_HEIGHT = 146;
 constexpr double BUTTON_GAP_ON_WIDE_STAGE = -12; // the shadows of the buttons overlap
 
-Ref<Button> makeButton(const char* name, const std::string& label, const char* tooltip,
-                       EventType<OpenPanel<NoInit>> panel)
+Ref<Button> createOfferButton(const char* name, const std::string& label, const char* tooltip,
+                              EventType<OpenPanel<NoInit>> panel)
 {
     const Ref<Container> shelf = make<Container>(); // a temporary parent, since `MapOffers` positions the button
     const Ref<Button> button =
@@ -37,10 +37,10 @@ Ref<Button> makeButton(const char* name, const std::string& label, const char* t
 
 MapOffers::MapOffers()
     : Group(TILE_LAYOUT, BUTTON_GAP),
-      _offerButton(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
-                              OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
-      _subscriptionButton(
-          makeButton("subscriptionButton", "0", "tooltip_subscription", OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
+      _offerButton(createOfferButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
+                                     OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
+      _subscriptionButton(createOfferButton("subscriptionButton", "0", "tooltip_subscription",
+                                            OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
       _specialSale(make<SpecialSaleBar>([this] { update(); })),
       _progressiveSale(make<ProgressiveSaleBar>([this] { update(); }))
 {

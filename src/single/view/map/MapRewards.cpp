@@ -27,12 +27,12 @@
 namespace {
 
 constexpr double NEXT_PANEL_DELAY = 0.5; // seconds until the next panel may open if nothing flies
-constexpr double ITEM_FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
-constexpr double CAMERA_MOVE_DELAY = 0.1, CAMERA_TIME = 1.2;
+constexpr double ITEM_FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, ITEM_FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
+constexpr double CAMERA_MOVE_DELAY = 0.1, CAMERA_MOVE_TIME = 1.2;
 constexpr double FIRST_GATE_CAMERA_OFFSET = 50; // the camera shows a point below the first gate
 constexpr double COIN_START_OFFSET = 40, KEY_START_OFFSET = 20;
 constexpr double OPEN_GATE_DISPLAY_TIME = 1.2;
-constexpr int LAST_LEVEL_WITH_STATISTICS = 3;
+constexpr int LAST_LEVEL_WITH_REWARD_STATISTICS = 3;
 
 } // namespace
 
@@ -44,7 +44,7 @@ MapRewards::MapRewards(Map& map) : _map(map), _gameEnd(AutoPopController::curren
     listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 
-int MapRewards::pendingKeys(int zone) const
+int MapRewards::pendingChestKeys(int zone) const
 {
     const bool isHere =
         _areRewardsPending && _gameEnd->mode != "poi" && LevelsModel::current().getZone(_gameEnd->levelNo) == zone;
@@ -52,7 +52,7 @@ int MapRewards::pendingKeys(int zone) const
     return isHere ? static_cast<int>(items.size()) - _landedKeys : 0;
 }
 
-void MapRewards::landCoins()
+void MapRewards::landFlyingCoins()
 {
     Awards::landAllCoinsAndLives();
 }
@@ -66,7 +66,8 @@ void MapRewards::show()
     IMapControl* start = _gameEnd ? _map.node(_gameEnd->levelNo) : nullptr;
     if (auto* house = dynamic_cast<MapLevelPoi*>(start))
         house->clearPrompts();
-    const std::vector<Flight> all = start && _areRewardsPending ? createFlights(*start) : std::vector<Flight>();
+    const std::vector<ItemFlight> all =
+        start && _areRewardsPending ? createItemFlights(*start) : std::vector<ItemFlight>();
     if (all.empty() && std::exchange(_areRewardsPending, false))
         _map.update(false);
     if (all.empty()) {
@@ -76,12 +77,12 @@ void MapRewards::show()
         later(NEXT_PANEL_DELAY, [this] { _queuePause.reset(); });
         return;
     }
-    const Point rest = flyItems(all, *start);
+    const Point rest = animateItemsToTargets(all, *start);
     const double side = start->x() < rest.x ? -1 : 1;
     if (coins() > 0)
         flyCoins(*start, rest + Point{COIN_START_OFFSET * side, 0});
     if (_gameEnd->mode != "poi")
-        flyKeys(*start, rest + Point{(COIN_START_OFFSET + KEY_START_OFFSET) * side, 0});
+        animateKeysToChest(*start, rest + Point{(COIN_START_OFFSET + KEY_START_OFFSET) * side, 0});
 }
 
 /// The coins for the victory and for its new stars.
@@ -90,7 +91,7 @@ int MapRewards::coins() const
     return _gameEnd ? GameModel::current().lastResult.totalAwardCoinsNo + _gameEnd->prize : 0;
 }
 
-IMapControl* MapRewards::findTarget(const std::string& item) const
+IMapControl* MapRewards::findItemTarget(const std::string& item) const
 {
     // Looks at each item, because items of an earlier level may fly together with the gate key that a house gives.
     if (item == ItemsModel::KEY)
@@ -102,32 +103,32 @@ IMapControl* MapRewards::findTarget(const std::string& item) const
     return _map.poi(house);
 }
 
-std::vector<MapRewards::Flight> MapRewards::createFlights(const IMapControl& start) const
+std::vector<MapRewards::ItemFlight> MapRewards::createItemFlights(const IMapControl& start) const
 {
-    std::vector<Flight> all;
+    std::vector<ItemFlight> all;
     for (const std::string& name : _itemsToFly) {
         const ItemVO* item = ItemsModel::current().getItem(name);
-        IMapControl* target = findTarget(name);
+        IMapControl* target = findItemTarget(name);
         if (!item || !target)
             continue;
         const int amount = std::max(1, item->lastAmount); // `lastAmount` is 0 after the player record was loaded again
-        const Flight flight{name, amount, target, (target->pos() - start.pos()).length()};
+        const ItemFlight flight{name, amount, target, (target->pos() - start.pos()).length()};
         all.insert(all.end(), static_cast<size_t>(amount), flight);
     }
-    std::ranges::stable_sort(all, {}, &Flight::distance);
+    std::ranges::stable_sort(all, {}, &ItemFlight::distance);
     return all;
 }
 
 /// Returns where the last item lands after its hop.
-Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl& start)
+Point MapRewards::animateItemsToTargets(const std::vector<ItemFlight>& flights, const IMapControl& start)
 {
     const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
     const Hop hop(start);
-    const double wait = hop.duration() + FLIGHT_DELAY + DELAY_PER_COIN * WonCoins::spriteCount(coins());
+    const double wait = hop.duration() + ITEM_FLIGHT_DELAY + DELAY_PER_COIN * WonCoins::spriteCount(coins());
     double delay = wait;
     Point rest;
     for (size_t i = 0; i < flights.size(); ++i) {
-        const Flight& flight = flights[i];
+        const ItemFlight& flight = flights[i];
         const bool isKey = flight.item == ItemsModel::KEY;
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
@@ -144,12 +145,12 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
     _map.placeParcelsAndFriends(); // slots and signs have appeared, which should not be covered
     if (flights.size() > 1)
         later(delay, [this] { reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
-    const Flight& farthest = flights.back();
+    const ItemFlight& farthest = flights.back();
     const bool isFirstGate = farthest.target->isLock() && farthest.target->levelNo() == 1;
     const Point look = farthest.distance > MAX_DISTANCE
                            ? farthest.target->pos() + Point{0, isFirstGate ? FIRST_GATE_CAMERA_OFFSET : 0}
                            : _map.sheet().getMapPos().center;
-    _map.camera().focusLater(look, farthest.target->slotsBounds(), delay + CAMERA_MOVE_DELAY, CAMERA_TIME);
+    _map.camera().focusLater(look, farthest.target->itemSlotsBounds(), delay + CAMERA_MOVE_DELAY, CAMERA_MOVE_TIME);
     return rest;
 }
 
@@ -164,7 +165,7 @@ void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
     });
 }
 
-void MapRewards::flyKeys(const IMapControl& start, Point rest)
+void MapRewards::animateKeysToChest(const IMapControl& start, Point rest)
 {
     MapChest* chest = _map.chest(start.zone());
     if (!chest || !chest->isActive())
@@ -185,14 +186,14 @@ void MapRewards::onAllItemsLanded(bool isGate)
     double wait = 0;
     for (IMapControl* target : std::exchange(_flightTargets, {}))
         wait = std::max(wait, target->finishItemsFlying());
-    later(wait, [this, isGate] { continueAfterLanding(isGate); });
+    later(wait, [this, isGate] { continueAfterItemsLanded(isGate); });
 }
 
-void MapRewards::continueAfterLanding(bool isGate)
+void MapRewards::continueAfterItemsLanded(bool isGate)
 {
     const AutoPopController::QueuePause queuePause = std::move(_queuePause);
     const MapLock* lock = _map.currentLock();
-    Map::memory.change().lastPlayedPoi = 0;
+    Map::savedState.change().lastPlayedPoi = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
         return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
                                           {.initObj = {lock->levelNo(), [this, map = Weak(&_map), queuePause] {
@@ -217,6 +218,6 @@ void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 
 void MapRewards::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd->levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (_gameEnd->levelNo <= LAST_LEVEL_WITH_REWARD_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd->levelNo));
 }

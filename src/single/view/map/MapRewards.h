@@ -21,17 +21,17 @@ public:
     explicit MapRewards(Map& map);
 
     /// How many of the zone's keys have not landed in its chest yet.
-    int pendingKeys(int zone) const;
+    int pendingChestKeys(int zone) const;
     /// Items were won, but do not fly yet.
     bool hasItemsToFly() const { return _areRewardsPending && _flightTargets.empty() && _gameEnd->mode != "poi"; }
     /// A key for a gate was won and has not landed yet.
     bool hasPendingGateKey() const { return _areRewardsPending && _gameEnd->mode == "poi"; }
     bool areCoinsFlying() const { return _coins.areFlying(); }
     /// Makes the bars count coins at once that are still flying.
-    void landCoins();
+    void landFlyingCoins();
 
 private:
-    struct Flight {
+    struct ItemFlight {
         std::string item;
         int lastAmount = 0;
         IMapControl* target = nullptr;
@@ -50,13 +50,13 @@ private:
 
     void show();
     int coins() const;
-    std::vector<Flight> createFlights(const IMapControl& start) const;
-    IMapControl* findTarget(const std::string& item) const;
-    Point flyItems(const std::vector<Flight>& flights, const IMapControl& start);
+    std::vector<ItemFlight> createItemFlights(const IMapControl& start) const;
+    IMapControl* findItemTarget(const std::string& item) const;
+    Point animateItemsToTargets(const std::vector<ItemFlight>& flights, const IMapControl& start);
     void flyCoins(const IMapControl& start, std::optional<Point> rest = {});
-    void flyKeys(const IMapControl& start, Point rest);
+    void animateKeysToChest(const IMapControl& start, Point rest);
     void onAllItemsLanded(bool isGate);
-    void continueAfterLanding(bool isGate);
+    void continueAfterItemsLanded(bool isGate);
     void showOpenGate(const AutoPopController::QueuePause& queuePause);
     void reportFunnelStep(const char* step) const;
 };

@@ -24,7 +24,7 @@ public:
 protected:
     virtual void fillSlotRow(Group& slotRow) = 0;
 
-    const Ref<Group>& row() const { return _slotRow; }
+    const Ref<Group>& itemSlotRow() const { return _slotRow; }
     const Ref<ToolTipPlate>& background() const { return _background; }
 
 private:

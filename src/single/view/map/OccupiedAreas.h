@@ -23,7 +23,7 @@ public:
     }
     /// Rates how much an area would overlap with occupied areas and the screen's bars; 0 is best. Ignores areas of
     /// `owner`. Small overlaps with several areas are better than a large one with a single area.
-    double overlapAt(const Rect& place, const DisplayObject* owner = nullptr) const
+    double overlapPenaltyAt(const Rect& place, const DisplayObject* owner = nullptr) const
     {
         constexpr double BARS_OVERLAP_WEIGHT = 3, OVERLAP_SHARE_EXPONENT = 1.5;
         double sum = BARS_OVERLAP_WEIGHT * (1 - intersect(place, _freeArea).area() / place.area());

@@ -29,7 +29,7 @@ void PoiToolTip::update(bool updateItems)
 
 SmallUnlockPoiItem* PoiToolTip::getItemByName(std::string_view name) const
 {
-    for (const Ref<DisplayObject>& child : row()->children())
+    for (const Ref<DisplayObject>& child : itemSlotRow()->children())
         if (auto* item = dynamic_cast<SmallUnlockPoiItem*>(child.get()); item && item->itemName() == name)
             return item;
     return nullptr;
@@ -37,7 +37,7 @@ SmallUnlockPoiItem* PoiToolTip::getItemByName(std::string_view name) const
 
 bool PoiToolTip::checkToShowLock() const
 {
-    return std::ranges::any_of(row()->children(), [](const Ref<DisplayObject>& child) {
+    return std::ranges::any_of(itemSlotRow()->children(), [](const Ref<DisplayObject>& child) {
         return !static_cast<const SmallUnlockPoiItem&>(*child).solved();
     });
 }

@@ -39,12 +39,12 @@ void SlotNode::showSign(std::function<void()> onTap)
 void SlotNode::updateSignVisibility()
 {
     if (_sign)
-        _sign->setVisible(slotsBounds().isEmpty());
+        _sign->setVisible(itemSlotsBounds().isEmpty());
 }
 
 Rect SlotNode::signBounds() const
 {
-    if (const Rect slots = slotsBounds(); !slots.isEmpty())
+    if (const Rect slots = itemSlotsBounds(); !slots.isEmpty())
         return slots;
     return _sign && _sign->isVisible() ? _sign->bounds(*parent()) : Rect();
 }
@@ -57,8 +57,8 @@ void SlotNode::addOccupiedAreas(OccupiedAreas& areas) const
               1, this);
     if (_sign)
         areas.add(_sign->bounds(*parent()), OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
-    if (!slotsBounds().isEmpty())
-        areas.add(slotsBounds(), OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
+    if (!itemSlotsBounds().isEmpty())
+        areas.add(itemSlotsBounds(), OccupiedAreas::TEXT_OVERLAP_WEIGHT, this);
 }
 
 Point SlotNode::signTop() const
@@ -73,8 +73,9 @@ void SlotNode::removeSign(double seconds)
         DisplayUtil::fade(*std::exchange(_sign, nullptr), seconds);
 }
 
-void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon,
-                       double seconds, double delay, std::function<void()> onLanded)
+void SlotNode::animateIconIntoSlot(const Ref<DisplayObject>& icon, const DisplayObject& slot,
+                                   const std::string& slotIcon, double seconds, double delay,
+                                   std::function<void()> onLanded)
 {
     Container& layer = *icon->parent();
     layer.moveToTop(*icon);

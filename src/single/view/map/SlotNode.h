@@ -33,8 +33,8 @@ protected:
 
     /// Flies an icon that lies on the map into a slot. It gets the size of the slot's own icon, which has the layout
     /// key `slotIcon`.
-    void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
-                 double delay, std::function<void()> onLanded);
+    void animateIconIntoSlot(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon,
+                             double seconds, double delay, std::function<void()> onLanded);
     /// Removes an icon that has no slot. `onLanded` is called nevertheless, because the map waits for it.
     void discardIcon(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded);
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr double DROP_INTERVAL = 0.05, MIN_FALL_TIME = 1.5, MAX_FALL_TIME = 2, APPEAR_TIME = 0.3, SIDEWAYS_DELAY = 0.1;
+constexpr double DROP_INTERVAL = 0.05, MIN_FALL_TIME = 1.5, MAX_FALL_TIME = 2, APPEAR_TIME = 0.3,
+                 SIDEWAYS_MOVE_DELAY = 0.1;
 
 void playSound(const char* id)
 {
@@ -44,7 +45,7 @@ void SubscriptionDrop::drop(const Ref<Image>& thing, Point from, double seconds)
     playSound("collectFlower1");
     tweenFrom(*thing, APPEAR_TIME, {.scale = 0.01, .alpha = 0});
     tween(*thing, seconds, {.y = landing.y}, Ease::bounceOut);
-    tween(*thing, seconds - SIDEWAYS_DELAY, {.x = landing.x}).after(SIDEWAYS_DELAY);
+    tween(*thing, seconds - SIDEWAYS_MOVE_DELAY, {.x = landing.x}).after(SIDEWAYS_MOVE_DELAY);
     later(seconds / 3, [] { playSound("coinHit"); });
     later(seconds, [] { playSound("coinHit"); });
 }
@@ -56,11 +57,12 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
     for (int i = 0; i < _pictureCount; ++i) {
         DisplayObject& thing = *things[static_cast<size_t>(i)];
         landing->addChildKeepingPosition(thing);
-        landing->flyChild(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9}, DROP_INTERVAL * i, 0, [this, i] {
-            playSound("coinFly");
-            _onLanded(i + 1);
-            if (i + 1 == _pictureCount)
-                _onLanded = {};
-        });
+        landing->animateChildToTarget(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9}, DROP_INTERVAL * i, 0,
+                                      [this, i] {
+                                          playSound("coinFly");
+                                          _onLanded(i + 1);
+                                          if (i + 1 == _pictureCount)
+                                              _onLanded = {};
+                                      });
     }
 }

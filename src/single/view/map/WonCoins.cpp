@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{[](const Value& data) {
+static const DataReaders::TuningReader tuningReader{[](const Value& data) {
     const auto read = [&data](const char* key, Static<int>& number) {
         if (data.has(key))
             number = std::max(1, static_cast<int>(data[key].integer()));
@@ -27,7 +27,7 @@ static const DataReaders::TuningReader tuning{[](const Value& data) {
 namespace {
 
 constexpr double COIN_SCALE = 0.6; // of flying coins, relative to the coin in the bar
-constexpr double HOP_DELAY = 0.2, SPLIT_DELAY = 0.15, DELAY_BETWEEN_COINS = 0.1;
+constexpr double HOP_DELAY = 0.2, COIN_SPLIT_DELAY = 0.15, DELAY_BETWEEN_COINS = 0.1;
 
 } // namespace
 
@@ -53,7 +53,7 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     symbol->setScale(COIN_SCALE / std::abs(layer.matrixTo(nullptr).a));
     const Hop hop(start);
     hop.animate(*symbol, HOP_DELAY, rest);
-    later(hop.duration() + SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
+    later(hop.duration() + COIN_SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
     const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::iconPosition);
     landing->setScale(CoinsBar::iconScale());
     // the coins fly below panels and the loading curtain
@@ -81,8 +81,9 @@ void WonCoins::splitFirstCoin(int coins)
         coin->setScale(COIN_SCALE / landing->scaleX());
         coin->setPosition(origin + Point{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)});
         tweenFrom(*coin, DELAY_BETWEEN_COINS, {.x = origin.x, .y = origin.y});
-        landing->flyChild(*coin, {.seconds = 1.6, .tailStart = 0.4, .tailEnd = 1}, DELAY_BETWEEN_COINS * (i + 1), 1,
-                          [this, value = MathUtil::evenPart(coins, count, i)] { onCoinLanded(value); });
+        landing->animateChildToTarget(
+            *coin, {.seconds = 1.6, .tailStart = 0.4, .tailEnd = 1}, DELAY_BETWEEN_COINS * (i + 1), 1,
+            [this, value = MathUtil::evenSplitPart(coins, count, i)] { onCoinLanded(value); });
     }
     _firstCoin->dispose();
 }

@@ -26,10 +26,10 @@ void ChestRewardPanel::createChildren()
     offsets = Point();
     createViews();
     if (chestOnMap())
-        flyIn();
+        animateChestFromMap();
     else
         waitForTap();
-    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &ChestRewardPanel::closeChest);
+    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &ChestRewardPanel::resetToClosedChest);
     announceContentReady();
 }
 
@@ -90,7 +90,7 @@ void ChestRewardPanel::onResize()
     _content->setPosition(AlignUtil::screenCenter() - Point{size.width, size.height} * (scale / 2));
 }
 
-void ChestRewardPanel::flyIn()
+void ChestRewardPanel::animateChestFromMap()
 {
     transition.open.reset(); // no fade, since the player has just seen the chest on the map
     DisplayObject& mapChest = *chestOnMap();
@@ -116,7 +116,7 @@ void ChestRewardPanel::waitForTap()
 }
 
 /// When the player comes back from another app, the chest is closed again.
-void ChestRewardPanel::closeChest()
+void ChestRewardPanel::resetToClosedChest()
 {
     if (!isTouchable()) // the player has claimed the rewards
         return;
@@ -165,6 +165,6 @@ void ChestRewardPanel::onClaim()
     setTouchable(false);
     close();
     claimReward();
-    ClaimFlight::flyRewards(*_rewards);
+    ClaimFlight::animateCoinsAndLivesToBars(*_rewards);
     PopUpManager::current().removeBackgroundScreenForced();
 }

@@ -43,9 +43,9 @@ private:
 
     void createViews();
     void createRewards();
-    void flyIn();
+    void animateChestFromMap();
     void waitForTap();
     void onChestOpened();
     void onClaim();
-    void closeChest();
+    void resetToClosedChest();
 };

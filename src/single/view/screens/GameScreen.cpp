@@ -63,7 +63,7 @@ constexpr double BARS_SLIDE_TIME = 0.3;
 constexpr double BAR_HIGHLIGHT_CORNER_RADIUS = 24;
 // the next world's music is loaded this many levels before a world ends
 constexpr int LEVELS_LEFT_FOR_MUSIC_PRELOAD = 5;
-constexpr int LAST_LEVEL_WITH_STATISTICS = 10, LAST_POI_LEVEL_WITH_STATISTICS = 30009;
+constexpr int LAST_LEVEL_WITH_TAP_STATISTICS = 10, LAST_POI_LEVEL_WITH_TAP_STATISTICS = 30009;
 constexpr int TAP_COUNTS_WITH_STATISTICS[] = {2, 6, 12};
 
 std::string layoutPrefix()
@@ -337,7 +337,7 @@ void GameScreen::countTapBesideTiles()
     _lastTapBesideTilesTime = now;
     ++GameModel::current().empty_clicks;
     const bool isPoi = _level.mode == LevelVO::POI;
-    if (_level.number > (isPoi ? LAST_POI_LEVEL_WITH_STATISTICS : LAST_LEVEL_WITH_STATISTICS))
+    if (_level.number > (isPoi ? LAST_POI_LEVEL_WITH_TAP_STATISTICS : LAST_LEVEL_WITH_TAP_STATISTICS))
         return;
     if (std::ranges::count(TAP_COUNTS_WITH_STATISTICS, ++_tapsBesideTiles) > 0)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? FunnelController::FUNNEL_POI_X_CLICKS
@@ -521,16 +521,16 @@ BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
 
 BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
 {
-    constexpr double CORNER_RADIUS = 46;
+    constexpr double HIGHLIGHT_CORNER_RADIUS = 46;
     if (!_helpersBar)
         return {};
     if (helper != HelpersModel::CLOCK)
         return {.bounds = _helpersBar->getHelperAsTutorialBubble(helper),
-                .rectRadius = CORNER_RADIUS,
+                .rectRadius = HIGHLIGHT_CORNER_RADIUS,
                 .target = _helpersBar->find(helper)};
     CountdownBar& countdown = _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
     return {.bounds = countdown.isClockButtonVisible() ? countdown.getHelperAsTutorialBubble() : Rect(),
-            .rectRadius = CORNER_RADIUS,
+            .rectRadius = HIGHLIGHT_CORNER_RADIUS,
             .target = &countdown};
 }
 
@@ -605,7 +605,7 @@ std::array<Rect, 2> GameScreen::undoTilesBounds() const
 
 Container* GameScreen::taskCounter() const
 {
-    return _tasksBar ? _tasksBar->flightTarget() : nullptr;
+    return _tasksBar ? _tasksBar->tileFlightTarget() : nullptr;
 }
 
 /// The animation lies above a panel from which the booster was used, but below a tutorial that follows.

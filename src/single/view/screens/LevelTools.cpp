@@ -62,12 +62,12 @@ void LevelTools::loseLevel()
 
 void LevelTools::onKeyDown(const KeyEvent& event)
 {
-    if (!event.isCommand)
+    if (!event.isCtrlShiftPressed)
         return;
     if (event.code == 'i')
         showRigInfo();
     if (event.code == 'd' && SetupMap::DEBUG && Context::config()["TESTING_MODE"])
-        toggleTraces();
+        toggleTraceInfo();
 }
 
 void LevelTools::showRigInfo()
@@ -81,11 +81,11 @@ void LevelTools::showRigInfo()
     updateLayout();
 }
 
-void LevelTools::toggleTraces()
+void LevelTools::toggleTraceInfo()
 {
-    if (_traces)
-        return std::exchange(_traces, nullptr)->dispose();
-    _traces = addChild(make<TracesBar>([this] { return _game.traceInfo(); }));
+    if (_traceInfoBar)
+        return std::exchange(_traceInfoBar, nullptr)->dispose();
+    _traceInfoBar = addChild(make<TracesBar>([this] { return _game.traceInfo(); }));
     updateLayout();
 }
 
@@ -144,7 +144,7 @@ void LevelTools::updateLayout()
                 _goldenPairWarning->height()); // the text lies between the bars and the board
     if (_rigInfo)
         _rigInfo->setPosition(AlignUtil::STAGE_WIDTH - _rigInfo->width(), 0);
-    if (_traces)
-        _traces->setPosition((AlignUtil::STAGE_WIDTH - _traces->width()) / 2,
-                             (AlignUtil::STAGE_HEIGHT - _traces->height()) / 2);
+    if (_traceInfoBar)
+        _traceInfoBar->setPosition((AlignUtil::STAGE_WIDTH - _traceInfoBar->width()) / 2,
+                                   (AlignUtil::STAGE_HEIGHT - _traceInfoBar->height()) / 2);
 }

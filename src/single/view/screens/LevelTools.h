@@ -19,7 +19,7 @@ private:
     EventSender& _dispatcher;
     const Game& _game;
     Weak<RigInformationBar> _rigInfo;
-    Ref<TracesBar> _traces;
+    Ref<TracesBar> _traceInfoBar;
     Ref<InformationBar> _matchInfo;
     Weak<TextField> _goldenPairWarning;
 
@@ -27,7 +27,7 @@ private:
     void winLevel();
     void loseLevel();
     void onKeyDown(const KeyEvent& event);
-    void toggleTraces();
+    void toggleTraceInfo();
     void onBoardStart();
     void warnIfGoldenPairBlocked();
     void onMakePair();

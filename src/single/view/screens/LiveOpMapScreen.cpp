@@ -102,7 +102,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     }
     createBars();
     _settingsBar = addChild(make<SettingsBar>());
-    _settingsBar->placeInCorner();
+    _settingsBar->placeInLowerLeftCorner();
     _map->setMap(_eventId);
     setTouchable(false);
     EventSender& dispatcher = Context::dispatcher();
@@ -244,7 +244,7 @@ void LiveOpMapScreen::updateTimeLeft()
             LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut())));
 }
 
-std::vector<Rect> LiveOpMapScreen::coveredAreas()
+std::vector<Rect> LiveOpMapScreen::coveredMapAreas()
 {
     const auto* screen =
         dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
@@ -266,6 +266,6 @@ void LiveOpMapScreen::onResize()
     _bars->dispose();
     createBars();
     moveToTop(*_settingsBar);
-    _settingsBar->placeInCorner();
+    _settingsBar->placeInLowerLeftCorner();
     _map->onResize();
 }

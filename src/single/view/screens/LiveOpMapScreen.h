@@ -22,7 +22,7 @@ public:
     /// Returns to the world map.
     void onClose();
     /// The areas on the display stage where bars and buttons cover the map.
-    static std::vector<Rect> coveredAreas();
+    static std::vector<Rect> coveredMapAreas();
 
 private:
     int _eventId = 0;

@@ -72,7 +72,7 @@ constexpr double VISIBLE_MAP_WIDTH = 700; // this width of the map fits on the s
 constexpr double ZOOM_TOLERANCE = 0.5;
 constexpr double CURRENCY_BARS_WIDTH = 768; // the width in which coins and lives are centred
 // The y coordinates in the pictures of the bars at which the map begins and ends.
-constexpr double MAP_TOP_IN_BAR = 150, MAP_BOTTOM_IN_BAR = 64;
+constexpr double MAP_TOP_Y_IN_TOP_BAR = 150, MAP_BOTTOM_Y_IN_BOTTOM_BAR = 64;
 
 /// Compared with a screen that is held upright.
 struct Scales {
@@ -82,7 +82,7 @@ struct Scales {
 /// On a screen that is held wide, the buttons are smaller, because its height is scarce. A tablet also shows the map
 /// smaller, so that the player sees as much of the way as on a phone. On a nearly square screen, the buttons are even
 /// smaller, because coins and lives stand between them.
-Scales scales()
+Scales mapAndButtonScales()
 {
     constexpr double MAX_TABLET_WIDTH = 1300; // of the stage, when it is wide
     constexpr double TOP_ROW_WIDTH = 1240;    // of all buttons, coins and lives side by side
@@ -103,7 +103,7 @@ Point layoutPosition(const std::string& name)
 constexpr double MAP_TOUCH_CHECK_DELAY = 8;
 
 constexpr double AD_BUTTON_DELAY = 1.5, AD_BUTTON_SLIDE_TIME = 0.5, AD_BUTTON_SLIDE_DISTANCE = 200;
-constexpr double STORY_UPDATE_DELAY = 1.5, NEXT_FRAME_DELAY = 0.001;
+constexpr double MAP_UPDATE_DELAY_AFTER_STORY = 1.5, NEXT_FRAME_DELAY = 0.001;
 
 /// The world that the player has chosen. Otherwise the world of his last victory, if the game was closed before he
 /// could open its chests; otherwise the highest one.
@@ -268,7 +268,7 @@ void MapScreen::createButtons()
     _dailyBonusButton = parts.add("dailyBonus", make<DailyBonusButton>());
     _giftsButton = createButton("giftsButton", onGiftsButton);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
-    gifts->moveToCorner(_giftsButton->width());
+    gifts->moveToButtonCorner(_giftsButton->width());
     _moreGamesButton = createButton("moreGamesButton", [] {
         Context::dispatcher().send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
                                    {.initObj = {CrossPromotionModel::MORE_GAMES_SLOT}});
@@ -292,16 +292,17 @@ Ref<Button> MapScreen::createButton(const std::string& name, Button::Action acti
 void MapScreen::updateLayout()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    const Scales scale = scales();
-    _topBar->setPosition((width - _topBar->width()) / 2, topBarsBottom() - MAP_TOP_IN_BAR);
+    const Scales scale = mapAndButtonScales();
+    _topBar->setPosition((width - _topBar->width()) / 2, topBarsBottom() - MAP_TOP_Y_IN_TOP_BAR);
     _bottomBar->setPosition((width - _bottomBar->width()) / 2, height + layoutPosition("bottomBarSupport").y);
-    _touchSheet->setViewport({0, topBarsBottom(), width, _bottomBar->y() + MAP_BOTTOM_IN_BAR - topBarsBottom()},
-                             scale.map * std::min(width, height) / VISIBLE_MAP_WIDTH);
+    _touchSheet->setViewport(
+        {0, topBarsBottom(), width, _bottomBar->y() + MAP_BOTTOM_Y_IN_BOTTOM_BAR - topBarsBottom()},
+        scale.map * std::min(width, height) / VISIBLE_MAP_WIDTH);
     _currencyBars->setScale(scale.buttons);
     _currencyBars->setPosition((width - CURRENCY_BARS_WIDTH * scale.buttons) / 2, DeviceUtil::notchOffset());
     positionButtons(scale.buttons);
     stackRightButtons();
-    _settingsBar->placeInCorner(scale.buttons);
+    _settingsBar->placeInLowerLeftCorner(scale.buttons);
     _map->onResize();
 }
 
@@ -400,12 +401,12 @@ void MapScreen::onGiftsButton()
                                           {.initObj = {.error = "alert_serverError_offline"}});
     Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
     if (Context::isFBConnected())
-        Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+        Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
 }
 
 void MapScreen::openWorldsScreen()
 {
-    Map::forgetPosition();
+    Map::forgetLastPlayedLevel();
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
 }
@@ -436,7 +437,7 @@ void MapScreen::onNewStory()
     if (page == 0)
         return;
     openStory(page);
-    later(STORY_UPDATE_DELAY, [this] { _map->update(false); });
+    later(MAP_UPDATE_DELAY_AFTER_STORY, [this] { _map->update(false); });
 }
 
 /// Drops a subscriber's daily coins and lives onto the map. No panel opens until they have landed, because each
@@ -454,21 +455,21 @@ void MapScreen::onSubscriptionAward()
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
         addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::iconPosition,
                                         [=, queuePause = queuePause](int no) {
-                                            UserModel::current().landCoins(MathUtil::evenPart(all, count, no - 1));
+                                            UserModel::current().landCoins(MathUtil::evenSplitPart(all, count, no - 1));
                                         }));
     }
     if (lives != benefits.end()) {
         const int count = std::max(1, subscription.livesDropNo()), all = lives->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::iconPosition,
-                                        [=, queuePause = queuePause](int no) {
-                                            LivesModel::current().landLives(MathUtil::evenPart(all, count, no - 1));
-                                        }));
+        addChild(make<SubscriptionDrop>(
+            "bars/life", count, from, &LivesBar::iconPosition, [=, queuePause = queuePause](int no) {
+                LivesModel::current().landLives(MathUtil::evenSplitPart(all, count, no - 1));
+            }));
     }
 }
 
 double MapScreen::topBarsBottom()
 {
-    return DeviceUtil::notchOffset() + layoutPosition("topBarSupport").y + MAP_TOP_IN_BAR;
+    return DeviceUtil::notchOffset() + layoutPosition("topBarSupport").y + MAP_TOP_Y_IN_TOP_BAR;
 }
 
 Rect MapScreen::areaBetweenBars()

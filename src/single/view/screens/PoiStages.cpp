@@ -11,14 +11,14 @@
 namespace {
 
 constexpr double BARS_SLIDE_TIME = 0.7, DOOR_FADE_TIME = 0.3;
-constexpr int LAST_POI_WITH_STATISTICS = 3;
+constexpr int LAST_POI_WITH_STAGE_STATISTICS = 3;
 
 } // namespace
 
 PoiStages::PoiStages(EventSender& dispatcher, int poi, Screen screen)
     : _dispatcher(dispatcher),
       _poiNo(poi),
-      _screen(std::move(screen)),
+      _screenCallbacks(std::move(screen)),
       _door(AssetsManager::current().createBundleAnimation("PoiStart", "PoiAnimations"))
 {
     listen(_dispatcher, GameEvent::BOARD_INITED, &PoiStages::onBoardInited);
@@ -46,26 +46,26 @@ void PoiStages::showDoor()
 void PoiStages::positionDoor()
 {
     if (_door)
-        _screen.positionClip(*_door);
+        _screenCallbacks.positionClip(*_door);
 }
 
 void PoiStages::openFirstStage()
 {
     reportFunnelStep(FunnelController::FUNNEL_POI_X_START, 1);
-    playDoor(1, 0.1, _screen.onFirstStageOpened);
+    playDoorOpening(1, 0.1, _screenCallbacks.onFirstStageOpened);
 }
 
 void PoiStages::endStage(const LevelVO& next)
 {
     _nextStage = next.order;
-    _screen.hideBars(BARS_SLIDE_TIME);
+    _screenCallbacks.hideBars(BARS_SLIDE_TIME);
 }
 
 /// The first board starts at once, behind the closed door. Later boards start when the door has opened.
 void PoiStages::onBoardInited(const GameEvent::BoardInited&)
 {
     if (!_nextStage) {
-        if (Board* board = _screen.board())
+        if (Board* board = _screenCallbacks.board())
             board->startBoard();
         return;
     }
@@ -78,18 +78,18 @@ void PoiStages::onBoardInited(const GameEvent::BoardInited&)
 void PoiStages::openNextStage()
 {
     const int stage = *std::exchange(_nextStage, std::nullopt);
-    const Weak<Board> board = _screen.board();
+    const Weak<Board> board = _screenCallbacks.board();
     if (!board)
         return;
     board->setVisible(true);
-    _screen.restoreBars();
-    playDoor(stage, 0.2, [board] {
+    _screenCallbacks.restoreBars();
+    playDoorOpening(stage, 0.2, [board] {
         if (board)
             board->startBoard();
     });
 }
 
-void PoiStages::playDoor(int stage, double delay, const std::function<void()>& then)
+void PoiStages::playDoorOpening(int stage, double delay, const std::function<void()>& then)
 {
     if (!_door)
         return then();
@@ -107,6 +107,6 @@ void PoiStages::playDoor(int stage, double delay, const std::function<void()>& t
 
 void PoiStages::reportFunnelStep(const char* step, int stage) const
 {
-    if (_poiNo <= LAST_POI_WITH_STATISTICS)
+    if (_poiNo <= LAST_POI_WITH_STAGE_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _poiNo, stage));
 }

@@ -35,13 +35,13 @@ public:
 private:
     EventSender& _dispatcher;
     const int _poiNo;
-    const Screen _screen;
+    const Screen _screenCallbacks;
     Ref<Clip> _door;               // null if the game has no clip of the door
     std::optional<int> _nextStage; // the stage whose board is being created
 
     void onBoardInited(const GameEvent::BoardInited& event);
     void openNextStage();
     void showDoor();
-    void playDoor(int stage, double delay, const std::function<void()>& then);
+    void playDoorOpening(int stage, double delay, const std::function<void()>& then);
     void reportFunnelStep(const char* step, int stage) const;
 };

@@ -307,7 +307,7 @@ void StartScreen::updateLayout()
     AlignUtil::centerMiddle(_progress, _percentageText.get(),
                             {0, -7}); // the bar's picture includes a shadow below the bar
     if (_settingsBar)
-        _settingsBar->placeInCorner();
+        _settingsBar->placeInLowerLeftCorner();
     _picture->updateLayout(positionButtonsAndGetTop());
 }
 
@@ -398,7 +398,7 @@ void StartScreen::openStory(int world, bool leadsToLevel)
 
 void StartScreen::toMapScreen(int world)
 {
-    Map::memory.change() = {}; // another player may have used the map before
+    Map::savedState.change() = {}; // another player may have used the map before
     LiveOpsModel::current().checkEventProgress();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
     AdsModel::current().tryAppLaunchTrigger();

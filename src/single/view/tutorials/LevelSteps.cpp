@@ -34,7 +34,7 @@ using Side = TutorialStep::Side;
 /// Null if the player has left the level.
 GameScreen* gameScreen()
 {
-    return ScreensManager::currentAs<GameScreen>();
+    return ScreensManager::currentScreenAs<GameScreen>();
 }
 /// Null if there is no board, or if the tasks of the level are done.
 BoardTutorials* board()
@@ -202,7 +202,7 @@ Tiles specialTiles(std::string_view kind)
 
 /// The player can remove these tiles: either two that match or one that needs only a single tap. Single tiles can be
 /// taken even while the bomb is active.
-bool canRemove(const Tiles& tiles)
+bool canRemoveTiles(const Tiles& tiles)
 {
     return !tiles.empty() && (tiles.front()->isSingleTapTile() ? canTapTiles() : tiles.size() > 1 && canMatchTiles());
 }
@@ -220,7 +220,7 @@ void highlightSpecialTiles(TutorialVO& step, std::string_view kind)
 TutorialStep specialTilesStep(const char* id, std::string_view kind, const char* shown = nullptr)
 {
     return {.id = id,
-            .isDue = [kind] { return canRemove(specialTiles(kind)); },
+            .isDue = [kind] { return canRemoveTiles(specialTiles(kind)); },
             .funnelStepWhenShown = shown,
             .prepare = [kind](TutorialVO& step) { highlightSpecialTiles(step, kind); }};
 }
@@ -250,7 +250,7 @@ void reportTutorialClick(const char* click)
     StatsController::current().clickStat(GameModel::current().levelNo(), click, 1);
 }
 
-void restoreHints()
+void restoreBoosterHint()
 {
     if (gameScreen())
         gameScreen()->restoreHelperHint();
@@ -260,13 +260,13 @@ void finishFirstBlockedTilesStep()
 {
     reportTutorialClick("bad_click_tutorial1_clicked");
     if (!TutorialsModel::getTutorial("bad_tiles_click2"))
-        restoreHints();
+        restoreBoosterHint();
 }
 
 void finishSecondBlockedTilesStep()
 {
     reportTutorialClick("bad_click_tutorial2_clicked");
-    restoreHints();
+    restoreBoosterHint();
 }
 
 /// The booster costs nothing during its tutorial.
@@ -398,7 +398,7 @@ bool hasTimeLimit()
     return canMatchTiles() && !GameModel::current().isInfinityTime();
 }
 
-void highlightTime(TutorialVO& step)
+void highlightTimeLeft(TutorialVO& step)
 {
     if (hasTimeLimit())
         TutorialStep::highlight(step, {gameScreen()->getTutorialBubblesForTimeLeft()});
@@ -419,7 +419,7 @@ std::function<bool()> hasTask(const char* type)
 }
 
 /// The second chest of a level is won by collecting gems.
-bool hasWonGems()
+bool hasPlayerWonGems()
 {
     return std::ranges::any_of(UserModel::current().user()->levels, [](const auto& level) {
         return ItemsModel::current().collectedAmountForLevel(level.first) > 1;
@@ -461,7 +461,7 @@ bool isFirstFlowersLevel()
     return GameModel::current().levelNo() == Context::config()["MIN_FLOWER_TIME_LEVEL"].integer();
 }
 
-bool hasFlower()
+bool isFlowerVisible()
 {
     return gameScreen() && !gameScreen()->getFlowerAsTutorialBubble().bounds.isEmpty();
 }
@@ -528,8 +528,8 @@ const TutorialStep::Registration levelSteps{
     specialTilesStep("meet_incidental_hint", "h"),
     specialTilesStep("meet_incidental_bomb", "b"),
     {.id = "level2_3_flowers", // shown after the level has been won
-     .isDue = hasFlower,
-     .isReached = isFirstFlowersLevel,
+     .isDue = isFlowerVisible,
+     .isPlayerFarEnough = isFirstFlowersLevel,
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_FLOWER,
      .funnelStepWhenClosed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
      .prepare = highlightFlower},
@@ -537,15 +537,15 @@ const TutorialStep::Registration levelSteps{
     {.id = "level_passed_ready",
      .isDue = hasTimeLimit,
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
-     .prepare = highlightTime},
+     .prepare = highlightTimeLeft},
     {.id = "level_passed_task",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
-     .isReached = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
+     .isPlayerFarEnough = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
-     .isReached = [] { return !hasWonGems(); },
+     .isPlayerFarEnough = [] { return !hasPlayerWonGems(); },
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL22_1,
      .prepare = highlightGems},
     {.id = "level22_2_collectGems",
@@ -556,15 +556,15 @@ const TutorialStep::Registration levelSteps{
     {.id = "poi_2_ready",
      .isDue = hasTimeLimit,
      .funnelStepWhenShown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
-     .prepare = highlightTime},
+     .prepare = highlightTimeLeft},
     {.id = "poi_2_1_helper",
      .isDue = hasTimeLimit,
      .funnelStepWhenShown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
-     .prepare = highlightTime},
+     .prepare = highlightTimeLeft},
     {.id = "poi_2_2_helper",
      .isDue = canUseBooster(Helpers::BOMB),
      .givenHelper = Helpers::BOMB,
-     .sameContentId = "level_helper_bomb",
+     .sameContentStepId = "level_helper_bomb",
      .funnelStepWhenShown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
      .funnelStepWhenClosed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
      .prepare = prepareBombStep,

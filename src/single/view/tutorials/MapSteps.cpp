@@ -33,7 +33,7 @@ using Levels = LevelsModel;
 using Side = TutorialStep::Side;
 
 /// The player can't drag the map while a tutorial highlights something on it.
-void setMapDragging(bool isEnabled)
+void setMapDraggingEnabled(bool isEnabled)
 {
     if (TouchSheet* sheet = MapScreen::mapTouchSheet())
         sheet->enabled = isEnabled;
@@ -41,7 +41,7 @@ void setMapDragging(bool isEnabled)
 
 void enableMapDragging()
 {
-    setMapDragging(true);
+    setMapDraggingEnabled(true);
 }
 
 /// Moves the map at once so that the node is visible. Positions of highlights are calculated directly afterwards, so
@@ -61,7 +61,7 @@ void scrollToNode(const IMapControl* node)
     Tweens::current().stop(ground);
     if (!isGliding && seen.contains(place))
         return;
-    setMapDragging(true);
+    setMapDraggingEnabled(true);
     map->camera().zoomMap(map->layer().fromGlobal(place), false, 0, 0);
 }
 
@@ -76,7 +76,7 @@ std::function<bool()> isHouseUnfinished(int house)
     return [house] { return isMapShown() && !UserModel::current().isLevelFinished(house); };
 }
 
-const IMapControl* nodeOf(int levelNo)
+const IMapControl* mapNodeOfLevel(int levelNo)
 {
     const Map* map = MapScreen::shownMap();
     return map ? map->node(levelNo) : nullptr;
@@ -98,7 +98,7 @@ void closeAndCancelPanels()
 void scrollAndDisableDragging(const IMapControl* node)
 {
     scrollToNode(node);
-    setMapDragging(false);
+    setMapDraggingEnabled(false);
 }
 
 /// Shows the message above the guide and an arrow on the path in front of him. The map is not darkened.
@@ -126,7 +126,7 @@ void enableMapTouches()
 
 void highlightSecondLevel(TutorialVO& step)
 {
-    scrollAndDisableDragging(nodeOf(2));
+    scrollAndDisableDragging(mapNodeOfLevel(2));
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
     if (level.empty() || !TutorialStep::highlight(step, {level.front()}))
         return;
@@ -153,7 +153,7 @@ void placeMessageBelow(TutorialVO& step, double distance)
 
 void prepareFirstHouseStep(TutorialVO& step)
 {
-    scrollAndDisableDragging(nodeOf(Levels::FIRST_POI_LEVEL_NO));
+    scrollAndDisableDragging(mapNodeOfLevel(Levels::FIRST_POI_LEVEL_NO));
     highlightHouse(step, Levels::FIRST_POI_LEVEL_NO, false);
     placeMessageBelow(step, -30);
 }
@@ -161,7 +161,7 @@ void prepareFirstHouseStep(TutorialVO& step)
 std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 {
     return [levelNo](TutorialVO& step) {
-        scrollAndDisableDragging(nodeOf(levelNo));
+        scrollAndDisableDragging(mapNodeOfLevel(levelNo));
         highlightHouse(step, levelNo, true);
         if (levelNo == Levels::FIRST_POI_LEVEL_NO)
             placeMessageBelow(step, -30);
@@ -171,7 +171,7 @@ std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 void prepareUnfinishedHouseStep(TutorialVO& step)
 {
     const int house = MapScreen::getLowestUnpassedPoi();
-    scrollAndDisableDragging(nodeOf(house));
+    scrollAndDisableDragging(mapNodeOfLevel(house));
     highlightHouse(step, house, true);
 }
 
@@ -243,7 +243,7 @@ bool isFirstHouseClosed()
 }
 
 /// Players who own a key have already won a house, so the tutorial about houses is skipped.
-bool needsFirstGateKey()
+bool isFirstGateKeyMissing()
 {
     return ItemsModel::current().getAmount(ItemsModel::KEY) == 0 &&
            !UserModel::current().isLockOpened(Levels::FIRST_GATE_NO);
@@ -272,7 +272,7 @@ std::function<bool()> isFirstUnfinishedHouse(std::function<bool(int house)> isMe
 {
     return [isMeant = std::move(isMeant)] {
         const int house = MapNextStep::firstUnfinishedPoi(Levels::FIRST_GATE_NO);
-        return wonLevelCount() == Levels::LAST_LEVEL_BEFORE_GATE &&
+        return wonLevelCount() == Levels::LAST_LEVEL_BEFORE_FIRST_GATE &&
                !UserModel::current().isLockOpened(Levels::FIRST_GATE_NO) && house != 0 && isMeant(house);
     };
 }
@@ -289,28 +289,28 @@ using Funnel = FunnelController;
 const TutorialStep::Registration mapSteps{
     {.id = "level2_1_advance",
      .isDue = isMapShown,
-     .isReached = [] { return wonLevelCount() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].integer(); },
+     .isPlayerFarEnough = [] { return wonLevelCount() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].integer(); },
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
      .onBegin = closePanels,
      .prepare = preparePathStep,
      .onEnd = enableMapTouches},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
-     .isReached = [] { return wonLevelCount() == 1; },
+     .isPlayerFarEnough = [] { return wonLevelCount() == 1; },
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
      .onBegin = closePanels,
      .prepare = highlightSecondLevel,
      .onEnd = enableMapDragging},
     {.id = "poi1_meet",
      .isDue = isFirstHouseClosed,
-     .isReached = needsFirstGateKey,
+     .isPlayerFarEnough = isFirstGateKeyMissing,
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
      .funnelStepWhenClosed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
      .prepare = prepareFirstHouseStep,
      .onEnd = enableMapDragging},
     {.id = "poi1_advance",
      .isDue = isHouseUnfinished(Levels::FIRST_POI_LEVEL_NO),
-     .isReached = isNextHouse(Levels::FIRST_POI_LEVEL_NO),
+     .isPlayerFarEnough = isNextHouse(Levels::FIRST_POI_LEVEL_NO),
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI12,
      .funnelStepWhenClosed = "clickPOI1",
      .onBegin = closeAndCancelPanels,
@@ -318,7 +318,7 @@ const TutorialStep::Registration mapSteps{
      .onEnd = enableMapDragging},
     {.id = "poi2_advance",
      .isDue = isHouseUnfinished(Levels::SECOND_POI_LEVEL_NO),
-     .isReached = isNextHouse(Levels::SECOND_POI_LEVEL_NO),
+     .isPlayerFarEnough = isNextHouse(Levels::SECOND_POI_LEVEL_NO),
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI2,
      .funnelStepWhenClosed = "clickPOI2",
      .onBegin = closeAndCancelPanels,
@@ -326,28 +326,28 @@ const TutorialStep::Registration mapSteps{
      .onEnd = enableMapDragging},
     {.id = "gate1_meet",
      .isDue = isMapShown,
-     .isReached = hasGateKeys(1),
+     .isPlayerFarEnough = hasGateKeys(1),
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
      .funnelStepWhenClosed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
      .prepare = prepareGateStep,
      .onEnd = enableMapDragging},
     {.id = "gate2_meet",
      .isDue = isMapShown,
-     .isReached = hasGateKeys(2),
+     .isPlayerFarEnough = hasGateKeys(2),
      .funnelStepWhenShown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
      .funnelStepWhenClosed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
      .prepare = prepareGateStep,
      .onEnd = enableMapDragging},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
-     .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_POI_LEVEL_NO; }),
+     .isPlayerFarEnough = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_POI_LEVEL_NO; }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
      .prepare = prepareUnfinishedHouseStep,
      .onEnd = enableMapDragging},
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
-     .isReached = isFirstUnfinishedHouse(
+     .isPlayerFarEnough = isFirstUnfinishedHouse(
          [](int house) { return house == Levels::THIRD_POI_LEVEL_NO && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
@@ -355,7 +355,7 @@ const TutorialStep::Registration mapSteps{
      .onEnd = enableMapDragging},
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
-     .isReached = isFirstUnfinishedHouse(
+     .isPlayerFarEnough = isFirstUnfinishedHouse(
          [](int house) { return house == Levels::THIRD_POI_LEVEL_NO && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
      .onBegin = closeAndCancelPanels,
@@ -365,7 +365,7 @@ const TutorialStep::Registration mapSteps{
     {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = insertReleaseDate},
     {.id = "end_game_loop",
      .isDue = hasEglButton,
-     .isReached = [] { return EndGameLoopModel::current().showEndGameTutorial(); },
+     .isPlayerFarEnough = [] { return EndGameLoopModel::current().showEndGameTutorial(); },
      .prepare = highlightEndlessLevelsButton},
 };
 
@@ -377,20 +377,22 @@ const TutorialStep::Registration worldSteps = [] {
         const std::string no = std::to_string(map);
         steps.push_back({.id = "finish_map_" + no + "1",
                          .isDue = isMapOfWorldShown(map),
-                         .isReached = [map] { return isWorldWon(map); },
+                         .isPlayerFarEnough = [map] { return isWorldWon(map); },
                          .isReplacedByNext = true,
                          .onBegin = closePanels});
         if (map == SetupMap::MAPS)
             break;
-        steps.push_back({.id = "finish_map_" + no + "2",
-                         .isDue = isMapOfWorldShown(map),
-                         .isReached = [map] { return isWorldWon(map) && !EndGameLoopModel::current().isAvailable(); },
-                         .replacesPreviousStep = true,
-                         .prepare = highlightWorldsButton});
-        steps.push_back({.id = "select_map_" + std::to_string(map + 1),
-                         .isDue = isNewestWorld(map + 1),
-                         .isReached = [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); },
-                         .prepare = highlightNewestWorld});
+        steps.push_back(
+            {.id = "finish_map_" + no + "2",
+             .isDue = isMapOfWorldShown(map),
+             .isPlayerFarEnough = [map] { return isWorldWon(map) && !EndGameLoopModel::current().isAvailable(); },
+             .replacesPreviousStep = true,
+             .prepare = highlightWorldsButton});
+        steps.push_back(
+            {.id = "select_map_" + std::to_string(map + 1),
+             .isDue = isNewestWorld(map + 1),
+             .isPlayerFarEnough = [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); },
+             .prepare = highlightNewestWorld});
     }
     return TutorialStep::Registration(std::span<const TutorialStep>(steps));
 }();

@@ -76,7 +76,7 @@ void highlightClaimButton(TutorialVO& step)
         step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
 }
 
-void reportClaim()
+void reportClaimClick()
 {
     FunnelController::funnel(FunnelController::FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED);
 }
@@ -100,7 +100,7 @@ void highlightUnlimitedTime(TutorialVO& step)
 }
 
 /// The text depends on the category of the event.
-void setResetWarningText(TutorialVO& step, const std::string& text)
+void setProgressResetWarningText(TutorialVO& step, const std::string& text)
 {
     const LiveOpsModel& events = LiveOpsModel::current();
     if (const LiveOpVO* event = events.currentOpVO())
@@ -110,13 +110,13 @@ void setResetWarningText(TutorialVO& step, const std::string& text)
 
 void prepareGiveUpWarning(TutorialVO& step)
 {
-    setResetWarningText(step, "tutorial_fail_reset_");
+    setProgressResetWarningText(step, "tutorial_fail_reset_");
     highlightInPanel(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles);
 }
 
 void prepareExitWarning(TutorialVO& step)
 {
-    setResetWarningText(step, "tutorial_exit_reset_");
+    setProgressResetWarningText(step, "tutorial_exit_reset_");
     highlightInPanel(step, &ExitGameAlert::getAllButtonAsTutorialBubbles);
 }
 
@@ -124,7 +124,7 @@ void prepareExitWarning(TutorialVO& step)
 bool isEarlierLevelRepeated()
 {
     const LevelStartPanel* panel = topPanel<LevelStartPanel>();
-    return panel && panel->levelNo() <= LevelsModel::LAST_LEVEL_BEFORE_GATE;
+    return panel && panel->levelNo() <= LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE;
 }
 
 /// In this level the player chooses chests for the first time. Earlier chests open by themselves.
@@ -153,7 +153,7 @@ bool isUnlimitedTimeFree()
     return panel && panel->isUnlimitedTimeFree();
 }
 
-bool isLastKeyMissing()
+bool isOnlyLastHouseKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
@@ -162,11 +162,11 @@ bool isLastKeyMissing()
                                  [&user](const LevelVO* each) { return !user.isLevelFinished(each->number); }) == 1;
 }
 
-bool areItemsMissing()
+bool areHouseItemsMissing()
 {
     const PoiUnlockPanel* panel = topPanel<PoiUnlockPanel>();
     return panel && panel->poiLevelNo() <= LevelsModel::THIRD_POI_LEVEL_NO &&
-           UserModel::current().isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
+           UserModel::current().isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE) &&
            !panel->getItemsAsTutorialBubble().empty();
 }
 
@@ -191,33 +191,33 @@ const TutorialStep::Registration panelSteps{
      .prepare = [](TutorialVO& step) { highlightInPanel(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
     {.id = "level2_4_prize",
      .isDue = isPanelOpen<ChestsPanel>,
-     .isReached = isFirstChestChoice,
+     .isPlayerFarEnough = isFirstChestChoice,
      .funnelStepWhenShown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
      .funnelStepWhenClosed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
      .prepare = highlightSecondChest},
     {.id = "level2_5_advance",
      .isDue = isPanelOpen<ChestsPanel>,
-     .isReached = isFirstChestChoice,
+     .isPlayerFarEnough = isFirstChestChoice,
      .funnelStepWhenClosed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
      .prepare = highlightClaimButton,
-     .onRead = reportClaim},
+     .onRead = reportClaimClick},
     {.id = "poi1_start",
      .isDue = isPanelOpen<PoiStartPanel>,
-     .isReached = isFirstHouse,
+     .isPlayerFarEnough = isFirstHouse,
      .funnelStepWhenShown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = highlightHousePlayButton},
     {.id = "poi2_start",
      .isDue = isPanelOpen<PoiStartPanel>,
-     .isReached = isUnlimitedTimeFree,
+     .isPlayerFarEnough = isUnlimitedTimeFree,
      .prepare = highlightUnlimitedTime},
     {.id = "poi3_start",
      .isDue = isPanelOpen<PoiStartPanel>,
-     .isReached = isLastKeyMissing,
+     .isPlayerFarEnough = isOnlyLastHouseKeyMissing,
      .isRepeatable = true,
      .prepare = [](TutorialVO& step) { highlightInPanel(step, &PoiStartPanel::getKeyAsTutorialBubble); }},
     {.id = "pois_find_items",
      .isDue = isPanelOpen<PoiUnlockPanel>,
-     .isReached = areItemsMissing,
+     .isPlayerFarEnough = areHouseItemsMissing,
      .isRepeatable = true,
      .prepare = [](TutorialVO& step) { highlightInPanel(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
     {.id = "fail_reset_training_progress",

@@ -28,7 +28,7 @@ struct NoLivesAlertTest : GameTest {
         for (int i = 0; i < 4; ++i)
             lives().removeLife(1, false, 0, 0);
         run->play(4);
-        lives().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+        lives().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
         run->play(1);
         ASSERT_TRUE(isAlertOpen());
     }
@@ -79,8 +79,8 @@ TEST_F(NoLivesAlertTest, lives_can_be_bought_for_coins_if_the_store_of_the_devic
     run->command("store off");
     run->play(6);
     run->loadPanelAssets();
-    GameRun::limitLives();
-    lives().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    GameRun::reduceLivesTo();
+    lives().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     run->play(1);
     EXPECT_TRUE(run->tap("addLivesButton"));
     run->play(1);

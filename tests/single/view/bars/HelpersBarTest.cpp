@@ -85,7 +85,7 @@ TEST_F(HelpersBarTest, other_boosters_ask_to_use_the_armed_bomb_first)
     run->play(1.5);
     for (const char* helper : {"magnifyingGlass", "lamp", "shuffle", "undo", "bomb"}) {
         EXPECT_EQ(bar().find(helper)->state(),
-                  helper == std::string("bomb") ? HelperView::State::IN_USE : HelperView::State::BOMB_FIRST);
+                  helper == std::string("bomb") ? HelperView::State::IN_USE : HelperView::State::BLOCKED_BY_BOMB);
         tap(helper);
         run->play(0.3);
         EXPECT_EQ(toolTipText(), LangManager::current().getLang("helper_bomb_descr")) << helper;

@@ -755,8 +755,8 @@ TEST_F(AttemptTest, undo_subtracts_the_extra_time_of_restored_tiles)
     TileGrid::Tiles clocks;
     for (const auto& tile : LevelPlayer::board()->allTiles() | std::views::take(2))
         clocks.push_back(tile.get());
-    clocks[0]->setExtraTime();
-    clocks[1]->setExtraTime();
+    clocks[0]->convertToTimeTile();
+    clocks[1]->convertToTimeTile();
     LevelPlayer::board()->time().undo(clocks);
     EXPECT_EQ(GameModel::current().timeLeft(), seconds - 2 * TimeSystem::secondsPerTimeTile());
     EXPECT_EQ(progress(), before);

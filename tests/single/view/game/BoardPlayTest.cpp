@@ -269,7 +269,7 @@ TEST_F(BoardPlayTest, the_lamp_stays_lit_after_each_other_booster)
 TEST_F(BoardPlayTest, a_single_tap_removes_special_tiles)
 {
     createBoard("0.0,4.0,8.0,12.0", {"11", "11", "11", "11"});
-    tile(1).setExtraTime();
+    tile(1).convertToTimeTile();
     tile(2).setHelper(ITile::INCIDENTAL_BOMB);
     int pairs = 0;
     dispatcher.addListener<GameEvent::Pair>(GameEvent::MAKE_PAIR, *this, [&pairs](const auto&) { ++pairs; });
@@ -318,7 +318,7 @@ TEST_F(BoardPlayTest, tiles_with_extra_time_can_be_removed_while_a_bomb_is_armed
 {
     createBoard("0.0,4.0,8.0,12.0", {"11", "11", "12", "12"});
     for (const size_t clock : {0, 1})
-        tile(clock).setExtraTime();
+        tile(clock).convertToTimeTile();
     const Ref<Tile> clock = &tile(0);
     useBooster("bomb");
     tap(*clock);
@@ -450,7 +450,7 @@ TEST_F(BoardPlayTest, tutorials_are_triggered_when_the_board_is_stable)
 
     triggers.clear();
     createBoard(ROW, {"11", "12", "13", "11", "12", "13"});
-    tile(2).setExtraTime();
+    tile(2).convertToTimeTile();
     board->tutorials().checkIncidentalHelperTutorial();
     EXPECT_EQ(triggers, std::vector<std::string>{"match t"});
     EXPECT_EQ(board->tutorials().getSpecialTilesForTutorial("t"), std::vector<Tile*>{&tile(2)});

@@ -95,7 +95,10 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
             4 * (static_cast<size_t>(pixel.y) * static_cast<size_t>(picture.width) + static_cast<size_t>(pixel.x));
         return Color{picture.rgba[offset]} << 16 | Color{picture.rgba[offset + 1]} << 8 | picture.rgba[offset + 2];
     }
-    static bool isShown(const Ref<Clip>& clip, const Tile& tile) { return clip->parent() && clip->isInside(tile); }
+    static bool isShown(const Ref<Clip>& clip, const Tile& tile)
+    {
+        return clip->parent() && clip->isDescendantOf(tile);
+    }
 };
 
 TEST_F(BoardTest, tiles_are_drawn_from_left_to_right_and_from_top_to_bottom)
@@ -368,7 +371,7 @@ TEST_F(BoardTest, all_pictures_of_tiles_exist)
             one->hint();
             one->playBestMatch();
         }
-    createTile()->setExtraTime();
+    createTile()->convertToTimeTile();
     play(3); // long enough for all animations of the hints
 }
 
@@ -428,7 +431,7 @@ TEST_F(BoardTest, a_matched_tile_disappears_with_stars_and_leaves_no_views)
         play(0.5);
         EXPECT_EQ(root->childCount() > 1, !hasGem) << "only tiles without a gem have a trail of stars";
         int endCount = 0;
-        tile->whenDestroyed(*this, [&] { endCount += tile->isDisposed(); });
+        tile->callWhenDestroyed(*this, [&] { endCount += tile->isDisposed(); });
         tile->playDestroyAnimation(true);
         EXPECT_GE(root->childCount(), 6u);
         play(0.5);
@@ -445,7 +448,7 @@ TEST_F(BoardTest, the_callback_of_a_removed_tile_is_not_called_after_its_board_w
     const Ref<Tile> tile = createTile();
     {
         const Ref<Board> board = createBoard("0.0");
-        tile->whenDestroyed(*board, [] { ADD_FAILURE(); });
+        tile->callWhenDestroyed(*board, [] { ADD_FAILURE(); });
         tile->playDestroyAnimation(false);
         board->dispose();
     }
@@ -457,7 +460,7 @@ TEST_F(BoardTest, the_diamond_of_a_golden_tile_moves_to_the_screen)
 {
     const Ref<Tile> tile = createTile("", ITile::Task::GOLD);
     int endCount = 0;
-    tile->showDiamond(*this, [&endCount] { ++endCount; });
+    tile->playDiamondAnimation(*this, [&endCount] { ++endCount; });
     const Ref<Clip> diamond = tile->goldAnimation();
     tile->deactivate();
     tile->playMatchAnimation(1);

@@ -137,7 +137,7 @@ TEST_F(LevelReportsTest, developers_can_win_lose_and_inspect_a_level)
     Context::config().set("SHOW_TESTING_MODE_TEXT", true);
     SetupMap::DEBUG = true;
     ASSERT_TRUE(player.openLevel(41));
-    run->application.send(KeyEvent::KEY_DOWN, {.code = 'd', .isCommand = true});
+    run->application.send(KeyEvent::KEY_DOWN, {.code = 'd', .isCtrlShiftPressed = true});
     const std::string state = LevelPlayer::gameScreen().getGame()->traceInfo();
     for (const char* part :
          {"*****Board*****", "-ending system", "-helpers system", "-time system", "-prediction system"})

@@ -120,9 +120,9 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
                     EXPECT_TRUE(levelBounds.x > -1 && levelBounds.right() < stage.width + 1) << view->levelNo();
                     if (view->state() != LiveOpsMapLevel::CURRENT)
                         continue;
-                    for (const Rect& visibleArea : view->visibleParts()) {
+                    for (const Rect& visibleArea : view->visiblePartsBounds()) {
                         const Rect areaOnStage = toStage.boundsOf(visibleArea);
-                        const std::vector<Rect> covers = LiveOpMapScreen::coveredAreas();
+                        const std::vector<Rect> covers = LiveOpMapScreen::coveredMapAreas();
                         EXPECT_GT((areaOnStage.center() - covers.front().center()).length(),
                                   LEVEL_RADIUS * areaOnStage.width + BUTTON_RADIUS);
                         for (size_t bar = 1; bar < covers.size(); ++bar)
@@ -191,7 +191,7 @@ TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
         openEventMap(ExampleEvents::CART_ID, 5);
         const DisplayObject* chest = GameRun::find(Context::stage(), "chest5");
         ASSERT_TRUE(chest);
-        for (const Rect& cover : LiveOpMapScreen::coveredAreas())
+        for (const Rect& cover : LiveOpMapScreen::coveredMapAreas())
             EXPECT_LT(intersect(chest->bounds(Context::stage()), cover).height, SHADOW_WIDTH) << width;
     }
 }
@@ -237,7 +237,8 @@ TEST_F(LiveOpMapTest, a_chest_opens_after_the_animation_of_the_coins)
         openEventMap(event, 5);
         const int coins = UserModel::current().shownCoins();
         endLevel(GameModel::END_SUCCESS);
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+        ASSERT_TRUE(
+            player.playUntil([] { return EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
         EXPECT_EQ(UserModel::current().shownCoins(), coins + 10) << event;
         PopUpManager::current().closeAllPanels();
     }
@@ -249,7 +250,7 @@ TEST_F(LiveOpMapTest, lives_from_a_chest_do_not_fly_to_the_energy_bar)
     run->loadPanelAssets();
     openEventMap(ExampleEvents::TRAINING_ID, 15);
     endLevel(GameModel::END_SUCCESS);
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
     run->tap("txtInfo"); // a tap anywhere opens the chest
     run->play(3);
@@ -268,7 +269,8 @@ TEST_F(LiveOpMapTest, the_animation_of_rewards_ends_before_anything_covers_the_m
         SCOPED_TRACE(event);
         openEventMap(event, level);
         endLevel(GameModel::END_SUCCESS);
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+        ASSERT_TRUE(
+            player.playUntil([] { return EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
         run->play(1);
         run->tap("txtInfo"); // a tap anywhere opens the chest
         run->play(3);
@@ -292,7 +294,7 @@ TEST_F(LiveOpMapTest, unlimited_lives_are_shown_after_their_chest_was_opened)
     openEventMap(ExampleEvents::FESTIVAL_ID, 12);
     endLevel(GameModel::END_SUCCESS);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives()) << "the player already has the lives";
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
     EXPECT_FALSE(run->isOnScreen("infiniteLivesSymbol"));
     run->tap("txtInfo"); // a tap anywhere opens the chest
@@ -335,7 +337,7 @@ TEST_F(LiveOpMapTest, the_daily_gift_of_a_subscription_is_shown_immediately)
 {
     ASSERT_TRUE(openEventMap(ExampleEvents::FESTIVAL_ID, 2));
     LivesModel& lives = LivesModel::current();
-    GameRun::limitLives();
+    GameRun::reduceLivesTo();
     const int coins = UserModel::current().coins();
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     EXPECT_GT(lives.shownLives().usableLives(), 0);
@@ -348,7 +350,7 @@ TEST_F(LiveOpMapTest, the_guide_does_not_speak_behind_an_open_panel)
     run->loadPanelAssets();
     openEventMap(ExampleEvents::FESTIVAL_ID, 4);
     endLevel(GameModel::END_SUCCESS);
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     for (int second = 0; second < 60; ++second, run->play(1))
         ASSERT_FALSE(GameRun::isOnScreen("dialogue")) << second;
 }
@@ -412,7 +414,7 @@ TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stag
     EXPECT_EQ(boat()->alpha(), 1);
     EXPECT_TRUE(run->tap("level6"));
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
 }
 
 TEST_F(LiveOpMapTest, guides_without_texts_shake_when_they_are_tapped)

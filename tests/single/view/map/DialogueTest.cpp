@@ -30,7 +30,7 @@ TEST_F(DialogueTest, all_texts_of_guides_fit_into_the_speech_bubble)
             const Rect textBounds = text.textBounds();
             EXPECT_TRUE(textBounds.width <= MAX_TEXT_WIDTH && textBounds.height <= MAX_TEXT_HEIGHT)
                 << locale["id"].text() << " " << key << " " << translation.text();
-            EXPECT_GE(text.fittedSize(), PanelFaults::MIN_LETTER_SIZE)
+            EXPECT_GE(text.fittedFontSize(), PanelFaults::MIN_LETTER_SIZE)
                 << locale["id"].text() << " " << translation.text();
             ++count;
         }

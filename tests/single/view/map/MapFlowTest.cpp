@@ -100,7 +100,7 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_level_can_be_opened)
     ASSERT_TRUE(waitUntilFree());
     win(2);
     EXPECT_LT(user().shownCoins(), user().coins()) << "the coins only appear when their animation ends";
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
     run->play(1);
     const int shownBefore = user().shownCoins();
     run->stayInBackground(40);
@@ -120,7 +120,7 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_level_can_be_opened)
         player.tap(position);
         player.tap(position);
         run->play(1);
-        EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+        EXPECT_TRUE(EventsMap::isPanelOpen("levelStarPanel"));
         EventsMap::close("levelStarPanel");
         run->play(1);
     }
@@ -164,7 +164,7 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_even_if_the_player_signs_in_first)
     win(2);
     const int coinsWon = user().coins() - user().shownCoins(), shownBefore = user().shownCoins();
     ASSERT_GT(coinsWon, 0);
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
     run->play(1);
     const std::string guest = run->userId();
     CallsMap::current().loginUser();
@@ -174,7 +174,7 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_even_if_the_player_signs_in_first)
     ASSERT_TRUE(run->tap("chest2"));
     ASSERT_TRUE(player.playUntil([shownBefore, coinsWon] { return user().shownCoins() == shownBefore + coinsWon; }));
     EXPECT_GT(user().coins(), shownBefore + coinsWon) << "the coins of the account are shown after that";
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::AWARD_COIN_ALERT.name); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen(OpenAlertEvent::AWARD_COIN_ALERT.name); }));
 }
 
 /// The first level is played twice, because its repetition also gives rewards.
@@ -187,7 +187,7 @@ TEST_F(MapFlowTest, all_rewards_of_the_first_level_are_counted_on_the_map)
         run->play(4); // until the loading curtain has opened
         ASSERT_TRUE(player.playUntil(
             [this] {
-                if (EventsMap::isOpen("chestsPanel"))
+                if (EventsMap::isPanelOpen("chestsPanel"))
                     run->tap("chest2");
                 for (const char* button : {"Claim", "Continue"})
                     run->tap(button);
@@ -410,7 +410,7 @@ TEST_F(MapFlowTest, the_guide_does_not_move_when_the_player_opens_the_panels_of_
         while (!player.tapOnMap(*map.node(level)))
             run->play(0.5);
         run->play(1);
-        ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << level;
+        ASSERT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << level;
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
         EXPECT_EQ(map.character().occupiedArea(), boundsBefore) << level;
@@ -437,7 +437,7 @@ TEST_F(MapFlowTest, the_speech_bubble_covers_no_items_of_houses)
         bubbleCount += bubble != nullptr;
         const Rect bubbleBounds = bubble ? bubble->bounds(map.layer()) : Rect();
         for (const auto& [number, house] : map.pois())
-            EXPECT_TRUE(intersect(bubbleBounds, house->slotsBounds()).isEmpty()) << number << " after " << won;
+            EXPECT_TRUE(intersect(bubbleBounds, house->itemSlotsBounds()).isEmpty()) << number << " after " << won;
     }
     EXPECT_GT(bubbleCount, 8);
 }
@@ -587,7 +587,7 @@ TEST_F(MapFlowTest, friends_are_not_covered_after_they_have_moved_apart)
         for (const auto& friendView : friendViews.children())
             for (const Point side : {Point{-PICTURE_RADIUS, 0}, {PICTURE_RADIUS, 0}, {0, -PICTURE_RADIUS}}) {
                 const DisplayObject* hit = Context::stage().hitTest(friendView->toGlobal(PICTURE_AREA.center() + side));
-                EXPECT_TRUE(hit && hit->isInside(*friendView)) << friendView->name;
+                EXPECT_TRUE(hit && hit->isDescendantOf(*friendView)) << friendView->name;
             }
     }
 }
@@ -600,7 +600,7 @@ TEST_F(MapFlowTest, a_tap_opens_the_house_to_which_the_arrow_points)
     for (int level = 2; level <= LAST_LEVEL; ++level) {
         ASSERT_TRUE(waitUntilFree());
         win(level);
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
         run->play(1);
         EXPECT_FALSE(MapScreen::shownMap()->poi(HOUSE)->childByName("sign"))
             << "the sign would reveal which item is in the chest";
@@ -618,12 +618,12 @@ TEST_F(MapFlowTest, a_tap_opens_the_house_to_which_the_arrow_points)
     EXPECT_TRUE(MapFaults::checkNextStep().empty());
     player.tap(map.node(HOUSE)->bounds(Context::stage()).center());
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
 TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
 {
-    AutoPopController::current().setRules({}); // so that no offers open
+    AutoPopController::current().setOfferRules({}); // so that no offers open
     Progress::winLevelsUpTo(16);
     for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO})
         user().user()->levels.erase(house);
@@ -642,7 +642,7 @@ TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
     EXPECT_GT((map.character().view()->position() - guide).length(), 10) << "the guide is flying";
     player.tap(map.node(LevelsModel::SECOND_POI_LEVEL_NO)->bounds(Context::stage()).center());
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
 /// The level is played twice, because the guide only speaks after its repetition.
@@ -652,7 +652,7 @@ TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_
     Progress::winLevelsUpTo(LEVEL - 1);
     for (int wins = 0; wins < 2; ++wins) {
         win(LEVEL);
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
         run->play(1);
         ASSERT_TRUE(run->tap("chest" + std::to_string(wins + 1)));
         ASSERT_TRUE(player.playUntil([this] {
@@ -687,12 +687,12 @@ TEST_F(MapFlowTest, the_panel_after_a_level_shows_all_coins_that_it_gave)
     Progress::winLevelsUpTo(LEVEL - 1);
     const int before = user().coins();
     win(LEVEL);
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
     run->play(1);
     ASSERT_TRUE(run->tap("chest1"));
     ASSERT_TRUE(player.playUntil([this] {
         run->tap("Claim");
-        return EventsMap::isOpen("levelEndPanel");
+        return EventsMap::isPanelOpen("levelEndPanel");
     }));
     int coinSum = 0;
     for (const char* sum : {"txtCoins", "txtStarsPrize"}) {
@@ -710,7 +710,7 @@ TEST_F(MapFlowTest, a_house_and_its_items_are_visible_when_an_item_arrives)
     Window::current().resize(1280, 800);
     Progress::winLevelsUpTo(LEVEL - 1);
     win(LEVEL);
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
     run->play(1);
     ASSERT_TRUE(run->tap("chest1"));
     const auto itemsView = []() -> const DisplayObject* {
@@ -739,7 +739,7 @@ TEST_F(MapFlowTest, the_keys_of_all_chests_are_counted_on_the_map)
         Progress::winLevelsUpTo(level - 1);
         const int before = user().getAllKeysByZone(zone);
         win(level);
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
         run->play(1);
         ASSERT_TRUE(run->tap("chest1"));
         run->play(7);
@@ -749,7 +749,7 @@ TEST_F(MapFlowTest, the_keys_of_all_chests_are_counted_on_the_map)
             LoadController::current().loadInitEndpoint();
         run->play(7);
         run->tap("Claim");
-        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("levelEndPanel"); }));
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("levelEndPanel"); }));
         run->play(2);
         ASSERT_TRUE(run->tap("Continue"));
         ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -767,7 +767,7 @@ TEST_F(MapFlowTest, coins_fly_to_the_bar_even_if_the_device_is_rotated_meanwhile
     win(1);
     ASSERT_TRUE(waitUntilFree());
     win(2);
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
     run->play(1);
     ASSERT_TRUE(run->tap("chest2"));
     const auto flyingCoins = [] { return GameRun::find(Context::stage(), "flyingCoins"); };
@@ -810,7 +810,7 @@ TEST_F(MapFlowTest, a_daily_gift_that_arrived_during_a_level_is_shown_on_the_map
     // otherwise the server would correct the subscription, which only exists in this test
     run->command("network off");
     ASSERT_TRUE(player.winLevel());
-    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isPanelOpen("chestsPanel"); }));
     PopUpManager::current().closeAllPanels();
     ASSERT_TRUE(player.playUntil([&] { return !subscription.showAwarding; }, 40));
     ASSERT_TRUE(waitUntilFree());
@@ -891,7 +891,7 @@ struct ParcelTimesTest : MapFlowTest, testing::WithParamInterface<int> {
             }
         run->play(1);
         start();
-        AutoPopController::current().setRules({}); // so that no offers open
+        AutoPopController::current().setOfferRules({}); // so that no offers open
         ASSERT_TRUE(run->tap("Just play"));
         MapPlayer panelReader([this](double seconds) { run->play(seconds); });
         const auto closePanels = [&] {
@@ -959,7 +959,7 @@ TEST_F(MapFlowTest, a_tap_opens_a_gate_even_if_its_keys_are_shown_in_front_of_it
     ASSERT_EQ(keys(), 1);
     player.tap(map.layer().toGlobal(gate.pos() - Point{0, 20}));
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name));
     EXPECT_EQ(keys(), 0);
 }
 
@@ -968,7 +968,7 @@ TEST_F(MapFlowTest, a_tap_opens_a_gate_even_if_its_keys_are_shown_in_front_of_it
 TEST_F(MapFlowTest, the_last_key_fits_its_slot_and_the_opening_of_the_gate_is_visible)
 {
     constexpr double SLOT_SIZE = 70;
-    for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
+    for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE; ++level)
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
     for (const int house : {LevelsModel::FIRST_POI_LEVEL_NO, LevelsModel::SECOND_POI_LEVEL_NO})
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = house, .score = 500, .stars = 1});
@@ -979,7 +979,7 @@ TEST_F(MapFlowTest, the_last_key_fits_its_slot_and_the_opening_of_the_gate_is_vi
     double keyWidth = 0;
     int gateSounds = 0;
     SoundsManager::current().onPlay = [&](const std::string& id, const auto&) {
-        gateSounds += id == "unlockGate" && !EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name);
+        gateSounds += id == "unlockGate" && !EventsMap::isPanelOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name);
     };
     const auto isLandGrey = [&map] {
         return std::ranges::any_of(map.layer().children(), [](const Ref<DisplayObject>& child) {
@@ -1051,7 +1051,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_before_the_player_can_open_a_level)
 {
     constexpr int LEVEL = 30;
     Progress::winLevelsUpTo(LEVEL);
-    AutoPopController::current().setRules({}); // so that no offers open
+    AutoPopController::current().setOfferRules({}); // so that no offers open
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const TreasuresModel& treasures = TreasuresModel::current();
@@ -1067,7 +1067,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_before_the_player_can_open_a_level)
         player.tapImmediately(map.node(LEVEL + 1)->toGlobal({}));
         return PopUpManager::current().panelsNo() > 0;
     }));
-    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name));
+    EXPECT_TRUE(EventsMap::isPanelOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name));
     run->play(2);
     EXPECT_TRUE(map.isTouchable());
 }
@@ -1078,7 +1078,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
     constexpr int LEVEL = 30;
     Progress::winLevelsUpTo(LEVEL);
     AutoPopController& queue = AutoPopController::current();
-    queue.setRules({}); // so that no offers open
+    queue.setOfferRules({}); // so that no offers open
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const Map& map = *MapScreen::shownMap();
@@ -1125,7 +1125,7 @@ TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_level_that_has_just_sta
 
 TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
 {
-    AutoPopController::current().setRules({}); // so that no offers open
+    AutoPopController::current().setOfferRules({}); // so that no offers open
     Progress::winLevelsUpTo(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
@@ -1139,12 +1139,12 @@ TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
     run->play(1);
     const Point after = MapScreen::shownMap()->node(30)->toGlobal({});
     EXPECT_GT(after.y, before.y + 100);
-    EXPECT_FALSE(EventsMap::isOpen("levelStarPanel"));
+    EXPECT_FALSE(EventsMap::isPanelOpen("levelStarPanel"));
 }
 
 TEST_F(MapFlowTest, the_map_can_be_touched_as_soon_as_it_has_opened)
 {
-    AutoPopController::current().setRules({}); // so that no offers open
+    AutoPopController::current().setOfferRules({}); // so that no offers open
     Progress::winLevelsUpTo(16);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() == ScreensMap::MAP_SCREEN; }));
@@ -1157,7 +1157,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
 {
     showsTutorials = true;
     start();
-    AutoPopController::current().setRules({});
+    AutoPopController::current().setOfferRules({});
     const int last = LevelsModel::current().getMaxLevelForMap(1), zone = LevelsModel::current().getZone(last);
     Progress::winLevelsUpTo(last + 1);
     user().user()->levels.erase(last + 1);
@@ -1167,7 +1167,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
                                                    std::to_string(zone) + "_" + std::to_string(level));
     openMap();
     Context::dispatcher().send(MapEvent::MAP_STABLE);
-    for (int times = 0; times < 100 && !EventsMap::isOpen("treasureRewardPanel"); ++times) {
+    for (int times = 0; times < 100 && !EventsMap::isPanelOpen("treasureRewardPanel"); ++times) {
         ASSERT_FALSE(TutorialsModel::isTutorialDisplayed("finish_map_11"));
         run->play(0.1);
     }
@@ -1181,7 +1181,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
         for (double distance = 0; distance <= 200; distance += 50) {
             Touches::current().move(1, {300 + distance, 500 + distance});
             run->play(0.02);
-            ASSERT_TRUE(MapFaults::checkBackground().empty()) << MapFaults::checkBackground().front();
+            ASSERT_TRUE(MapFaults::checkMapFillsScreen().empty()) << MapFaults::checkMapFillsScreen().front();
         }
         Touches::current().end(1, {500, 700});
         run->play(0.1);
@@ -1189,7 +1189,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
     }
     ASSERT_TRUE(player.playUntil([&] { return isShown || TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
     run->play(3);
-    EXPECT_FALSE(EventsMap::isOpen("treasureRewardPanel"));
+    EXPECT_FALSE(EventsMap::isPanelOpen("treasureRewardPanel"));
 }
 
 TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
@@ -1200,7 +1200,7 @@ TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
     user().user()->levels.erase(LevelsModel::current().getMaxLevelForMap(1) + 1);
     openMap();
     AutoPopController& queue = AutoPopController::current();
-    queue.setRules(Value::record({{"coinsPanel", Value::record({{"showAfterMaxLevel", 1}})}}));
+    queue.setOfferRules(Value::record({{"coinsPanel", Value::record({{"showAfterMaxLevel", 1}})}}));
     EventsMap::current().open("mapChestsPanel"); // replaces the story, after which the tutorial opens
     run->play(1);
     queue.showAutoPopElements();
@@ -1210,14 +1210,14 @@ TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
     for (int times = 0; times < 60 && !isTutorialShown(); ++times) {
         run->play(0.1);
         if (times == 30) {
-            EXPECT_TRUE(EventsMap::isOpen("purchasePanel"));
+            EXPECT_TRUE(EventsMap::isPanelOpen("purchasePanel"));
             PopUpManager::current().closeAllPanels();
         }
     }
     EXPECT_TRUE(isTutorialShown());
     run->play(2);
     EXPECT_TRUE(isTutorialShown());
-    EXPECT_FALSE(EventsMap::isOpen("purchasePanel"));
+    EXPECT_FALSE(EventsMap::isPanelOpen("purchasePanel"));
 }
 
 /// After a treasure was claimed, the camera would move back. It must stay if the game highlights levels.
@@ -1237,7 +1237,7 @@ TEST_F(MapFlowTest, the_camera_stays_at_highlighted_levels)
     EXPECT_LT((levelPosition() - highlightedPosition).length(), 1);
     player.tap(highlightedPosition);
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+    EXPECT_TRUE(EventsMap::isPanelOpen("levelStarPanel"));
     EventsMap::close("levelStarPanel");
     EXPECT_TRUE(waitUntilFree());
 }
@@ -1292,9 +1292,9 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
         const Point level = map.node(12)->toGlobal({});
         EXPECT_TRUE(AlignUtil::stageRect().contains(level));
         const DisplayObject* hit = Context::stage().hitTest(level);
-        EXPECT_TRUE(hit && hit->isInside(*map.node(12)));
+        EXPECT_TRUE(hit && hit->isDescendantOf(*map.node(12)));
         const DisplayObject* otherHit = Context::stage().hitTest(map.node(15)->toGlobal({}));
-        EXPECT_FALSE(otherHit && otherHit->isInside(map));
+        EXPECT_FALSE(otherHit && otherHit->isDescendantOf(map));
     };
     for (const double secondsBeforeRotation : {0.1, 2.0}) { // the highlight appears after half a second
         SCOPED_TRACE(secondsBeforeRotation);
@@ -1309,7 +1309,7 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
     }
     player.tap(MapScreen::shownMap()->node(12)->toGlobal({}));
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
+    EXPECT_TRUE(EventsMap::isPanelOpen("levelStarPanel"));
 }
 
 } // namespace

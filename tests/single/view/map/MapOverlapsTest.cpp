@@ -66,7 +66,7 @@ TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
              next += numberFromEnvironment("KELMARA_ROAD", 47)) {
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
             run->play(1);
-            Map::memory.change() = {};
+            Map::savedState.change() = {};
             UserModel::current().user()->levels.clear();
             Progress::winLevelsUpTo(next - 1);
             addFriends({next - 1, next});
@@ -112,7 +112,7 @@ TEST_F(MapOverlapsTest, the_arrow_to_a_new_world_is_not_covered)
 TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edges_of_the_map)
 {
     Progress::winLevelsUpTo(40);
-    MerchantExample::prepare(1);
+    MerchantExample::startAfterWonLevels(1);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
@@ -128,7 +128,7 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
                 for (const Point offset : {Point{distance, SHADOW_WIDTH}, {SHADOW_WIDTH, distance}}) {
                     const Point position{corner.x + end.x * offset.x, corner.y + end.y * offset.y};
                     const DisplayObject* hit = Context::stage().hitTest(position);
-                    EXPECT_TRUE(hit && hit->isInside(map.sheet()))
+                    EXPECT_TRUE(hit && hit->isDescendantOf(map.sheet()))
                         << (hit ? hit->name : "nothing") << " at " << position.x << "," << position.y;
                 }
         }

@@ -18,7 +18,7 @@ struct NodeToolTipsTest : GameTest {
 
 TEST_F(NodeToolTipsTest, an_item_counts_when_it_arrives_and_the_last_one_breaks_the_padlock)
 {
-    PoiExamples::collectItems();
+    PoiExamples::giveRequiredItems();
     const RequiredItem needed = LevelsModel::current().getLevel(PoiExamples::FIRST_HOUSE)->requiredItems.front();
     const Ref<PoiToolTip> tooltip = make<PoiToolTip>(PoiExamples::FIRST_HOUSE);
     Context::stage().addChild(tooltip);

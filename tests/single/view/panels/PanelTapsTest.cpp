@@ -16,7 +16,7 @@ struct PanelTapsTest : GameTest {
         std::vector<Ref<Button>> all;
         const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
         for (Button* button : RandomPlayer::tappableButtons())
-            if (panel && button->isInside(*panel) && !button->name.empty())
+            if (panel && button->isDescendantOf(*panel) && !button->name.empty())
                 all.emplace_back(button);
         return all;
     }
@@ -41,7 +41,7 @@ TEST_F(PanelTapsTest, buttons_ignore_early_taps_and_accept_slow_ones)
     // some panels need a running level
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     for (const std::string_view name : EventsMap::panelNames())
-        for (const EventsMap::ExampleInfo& state : EventsMap::examples(name)) {
+        for (const EventsMap::ExampleInfo& state : EventsMap::panelExamples(name)) {
             SCOPED_TRACE(std::string(name) + " " + std::string(state.name));
             EventsMap::current().open(name, state.name);
             const auto isPanelVisible = [] {

@@ -296,7 +296,7 @@ TEST_F(PurchasePanelTest, an_offer_waits_until_the_player_has_finished_what_he_w
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
     setCoins(0);
-    lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     for (const char* button : {"addLivesButton", "buy3000", "addCurrencyButton", "buy1001"}) {
         run->play(2);
         ASSERT_TRUE(run->tap(button)) << button;
@@ -326,7 +326,7 @@ TEST_F(PurchasePanelTest, coins_from_a_package_with_lives_are_not_spent_on_lives
         SCOPED_TRACE(livesButton);
         lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
         setCoins(0);
-        lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+        lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
         for (const char* button : {"addLivesButton", livesButton, "addCurrencyButton", "specialButton"}) {
             run->play(2);
             ASSERT_TRUE(run->tap(button)) << button;
@@ -347,7 +347,7 @@ TEST_F(PurchasePanelTest, the_panel_stays_open_when_the_missing_lives_have_grown
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
     setCoins(0);
-    lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     for (const char* button : {"addLivesButton", "buy3000", "addCurrencyButton"}) {
         run->play(2);
         ASSERT_TRUE(run->tap(button)) << button;
@@ -491,7 +491,7 @@ TEST_F(PurchasePanelTest, the_panel_closes_after_a_purchase_of_lives_even_if_the
         LivesModel& lives = LivesModel::current();
         lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
         setCoins(0);
-        lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+        lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
         run->play(1);
         EXPECT_TRUE(run->tap("addLivesButton"));
         run->play(2);
@@ -607,7 +607,7 @@ TEST_F(PurchasePanelTest, nothing_is_bought_if_the_lives_have_grown_back_before_
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
     setCoins(0);
     run->command("network off");
-    lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+    lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     for (const char* button : {"addLivesButton", "purchaseButton"}) {
         run->play(1);
         ASSERT_TRUE(run->tap(button));
@@ -628,7 +628,7 @@ TEST_F(PurchasePanelTest, the_level_opens_when_lives_were_bought_with_coins_that
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
     setCoins(0);
     run->command("network off");
-    lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+    lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     run->play(1);
     run->tap("addLivesButton"); // offers lives for coins, since the purchase panel needs a network
     run->play(1);
@@ -654,7 +654,7 @@ TEST_F(PurchasePanelTest, if_one_package_of_coins_is_not_enough_the_game_asks_fo
         }
     };
     setCoins(10);
-    lives.openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+    lives.openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     run->play(1);
     for (const char* button : {"addLivesButton", "buy5004", "addCurrencyButton", "buy1001"})
         press(button);

@@ -74,11 +74,11 @@ TEST_F(RotatedPanelsTest, a_panel_looks_the_same_after_a_change_of_size_as_if_it
     constexpr std::pair<int, int> SIZES[] = {{1560, 720}, {1560, 1400}, {1400, 1560}, {720, 1560}};
     run.play(6);
     run.loadPanelAssets();
-    GameRun::limitLives(); // a life from the daily bonus would disable a button of the store
+    GameRun::reduceLivesTo(); // a life from the daily bonus would disable a button of the store
     for (const std::string_view name : EventsMap::panelNames()) {
         if (name == "tutorialPanel") // tutorials close when the device is rotated, and open again later
             continue;
-        for (const EventsMap::ExampleInfo& example : EventsMap::examples(name)) {
+        for (const EventsMap::ExampleInfo& example : EventsMap::panelExamples(name)) {
             const std::string title = std::string(name) + " " + example.name;
             if (CHANGING_EXAMPLES.contains(title))
                 continue;

@@ -64,9 +64,9 @@ TEST_P(TextsFitTest, all_panels_have_enough_space_for_their_texts)
     };
     for (const std::string_view panelName : // first without friends, because some examples sign in
          {OpenPanelEvent::LEVEL_START_PANEL.name, OpenPanelEvent::LEVEL_END_PANEL.name})
-        checkPanel(panelName, EventsMap::examples(panelName).front());
+        checkPanel(panelName, EventsMap::panelExamples(panelName).front());
     for (const std::string_view name : EventsMap::panelNames())
-        for (const EventsMap::ExampleInfo& state : EventsMap::examples(name))
+        for (const EventsMap::ExampleInfo& state : EventsMap::panelExamples(name))
             checkPanel(name, state);
 }
 

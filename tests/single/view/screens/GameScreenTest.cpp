@@ -159,7 +159,7 @@ TEST_F(GameScreenTest, the_remaining_tiles_of_a_won_level_are_on_the_screen_afte
     run->play(0.1);
     size_t visibleCount = 0;
     for (const Ref<Tile>& tile : tiles)
-        if (tile->isInside(*LevelPlayer::board())) {
+        if (tile->isDescendantOf(*LevelPlayer::board())) {
             const Point position = tile->bounds(Context::stage()).center();
             EXPECT_TRUE(AlignUtil::stageRect().contains(position)) << position.x << ", " << position.y;
             ++visibleCount;

@@ -226,7 +226,7 @@ TEST_F(MapScreenTest, taps_on_the_bottom_bar_do_not_reach_the_map)
                 if (!hit || !shape->isOpaque(x, y))
                     continue;
                 ++places;
-                onMap += hit->isInside(*MapScreen::mapTouchSheet()) ? 1 : 0;
+                onMap += hit->isDescendantOf(*MapScreen::mapTouchSheet()) ? 1 : 0;
             }
         EXPECT_GT(places, 100) << orientation;
         EXPECT_EQ(onMap, 0) << orientation;
@@ -332,7 +332,7 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
             map.sheet().autoZoom(view->bounds(map).center());
             run->play(1);
             const Point position = view->bounds(Context::stage()).center();
-            ASSERT_TRUE(Context::stage().hitTest(position)->isInside(map));
+            ASSERT_TRUE(Context::stage().hitTest(position)->isDescendantOf(map));
             Touches::current().begin(1, position);
             if (isPinch)
                 Touches::current().begin(2, position + FINGER_DISTANCE);

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr double COUNTDOWN_INTERVAL = 1, DECLINE_DELAY = 0.6;
+constexpr double COUNTDOWN_INTERVAL = 1, AUTO_DECLINE_DELAY = 0.6;
 constexpr int LAST_SECONDS_WITH_DOUBLE_TICK = 3; // how many of the last seconds tick twice
 constexpr double COINS_BAR_HEIGHT = 30;          // height of the coins bar above the alert's background
 
@@ -44,7 +44,7 @@ void BuyHelperAlert::createChildren()
     addSadMascot(shared, "mascotLose");
     title = texts.getLang(offer.title);
     titleStyle = LayoutManager::askStyle(parts.key("titleStyle"));
-    createPictures(parts, *helper);
+    createHelperPictures(parts, *helper);
     if (!isTutor) {
         parts.text("countdown", texts.getLang("alert_continue_countdown"));
         parts.image("helperCostSupport", "panels/helperCostSupport");
@@ -118,18 +118,18 @@ void BuyHelperAlert::countDown(int seconds)
     const bool isFirst = std::exchange(_secondsLeft, seconds) == 0;
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
-        playTicks(seconds > LAST_SECONDS_WITH_DOUBLE_TICK ? 1 : 2);
+        playTickSounds(seconds > LAST_SECONDS_WITH_DOUBLE_TICK ? 1 : 2);
     if (seconds > 0)
         _countdown = later(COUNTDOWN_INTERVAL, &BuyHelperAlert::countDown, seconds - 1);
     else
-        _countdown = later(DECLINE_DELAY, &BuyHelperAlert::declineOffer);
+        _countdown = later(AUTO_DECLINE_DELAY, &BuyHelperAlert::declineOffer);
 }
 
-void BuyHelperAlert::playTicks(int times)
+void BuyHelperAlert::playTickSounds(int times)
 {
     SoundsManager::current().playSound("second");
     if (times > 1)
-        timer(500ms, &BuyHelperAlert::playTicks, times - 1);
+        timer(500ms, &BuyHelperAlert::playTickSounds, times - 1);
 }
 
 /// Called when any panel has closed. If this alert is on top again, the player can choose again and the countdown
@@ -144,7 +144,7 @@ void BuyHelperAlert::resumeOffer()
     countDown(_secondsLeft);
 }
 
-bool BuyHelperAlert::claimFirstChoice()
+bool BuyHelperAlert::acceptFirstChoice()
 {
     if (std::exchange(_hasPlayerChosen, true))
         return false;
@@ -154,7 +154,7 @@ bool BuyHelperAlert::claimFirstChoice()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (claimFirstChoice())
+    if (acceptFirstChoice())
         useOfferedHelper();
 }
 
@@ -166,30 +166,30 @@ void BuyHelperAlert::useOfferedHelper()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (claimFirstChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (acceptFirstChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 
 void BuyHelperAlert::declineOffer()
 {
-    if (!claimFirstChoice())
+    if (!acceptFirstChoice())
         return;
     close();
     GameModel::current().endGame(offer.ending);
 }
 
-void BuyHelperAlert::askToExit()
+void BuyHelperAlert::openExitAlert()
 {
-    if (claimFirstChoice())
+    if (acceptFirstChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
-    if (claimFirstChoice())
+    if (acceptFirstChoice())
         dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
-                         {.initObj = {.placement = offer.adPlacement, .onClosed = [own = Weak(this)] {
+                         {.initObj = {.placement = offer.adPlacement, .onAdClosed = [own = Weak(this)] {
                                           if (own)
                                               own->onUseClick();
                                       }}});

@@ -33,15 +33,15 @@ protected:
     bool isTutor = false; // a tutorial explains the alert, so there is no countdown and no price
 
     /// Creates the pictures and texts that describe the booster.
-    virtual void createPictures(const LayoutParts& parts, const HelperVO& helper) = 0;
+    virtual void createHelperPictures(const LayoutParts& parts, const HelperVO& helper) = 0;
     virtual void onAlertOpened();
     /// Called for the close button and the back key.
-    virtual void onEndGameClick() { askToExit(); }
+    virtual void onEndGameClick() { openExitAlert(); }
     void closeByBackKey() override { onEndGameClick(); }
 
     void declineOffer();
     /// Asks whether the player wants to leave the level. If he stays, the countdown continues.
-    void askToExit();
+    void openExitAlert();
     void stopCountdown() { _countdown.cancel(); }
 
     Ref<Button> helperButton, useButton, adsButton; // buys the booster, uses one from the stock, shows an ad for it
@@ -56,9 +56,9 @@ private:
     void updatePosition();
 
     void countDown(int seconds);
-    void playTicks(int times);
+    void playTickSounds(int times);
     /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
-    bool claimFirstChoice();
+    bool acceptFirstChoice();
     void onUseClick();
     void onBuyClick();
     void useOfferedHelper();

@@ -46,10 +46,10 @@ void NoPossibleMovesAlert::showOwnedHelperCount()
 {
     const Ref<GiftsNotification> badge = useButton->container().addChild(make<GiftsNotification>(false));
     badge->showCount(HelpersModel::current().getAmount(offer.helper));
-    badge->moveToCorner(useButton->support()->width());
+    badge->moveToButtonCorner(useButton->support()->width());
 }
 
-void NoPossibleMovesAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
+void NoPossibleMovesAlert::createHelperPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     // Without the countdown, the booster is shown in the middle.
     parts.image(isTutor ? "helperAlone" : "helper", "helpers/" + helper.name + "Icon");
@@ -72,14 +72,14 @@ void NoPossibleMovesAlert::startTutorial()
 
 void NoPossibleMovesAlert::onEndGameClick()
 {
-    if (_wasResetWarningShown)
+    if (_wasProgressResetWarningShown)
         return declineOffer();
-    _wasResetWarningShown = LiveOpsModel::showResetWarning() &&
-                            TutorialsModel::showTutorialForEvent({.trigger = "failResetTrainingProgress"});
-    if (_wasResetWarningShown)
+    _wasProgressResetWarningShown = LiveOpsModel::showResetWarning() &&
+                                    TutorialsModel::showTutorialForEvent({.trigger = "failResetTrainingProgress"});
+    if (_wasProgressResetWarningShown)
         stopCountdown(); // the countdown continues when the tutorial has closed
     else
-        askToExit();
+        openExitAlert();
 }
 
 void NoPossibleMovesAlert::close(std::function<void()> onClose)
@@ -88,7 +88,7 @@ void NoPossibleMovesAlert::close(std::function<void()> onClose)
     BuyHelperAlert::close(std::move(onClose));
 }
 
-BubbleVO NoPossibleMovesAlert::highlightOf(DisplayObject& button)
+BubbleVO NoPossibleMovesAlert::highlightAround(DisplayObject& button)
 {
     const Rect place = button.bounds(*button.stage());
     return {.bounds = {place.x - 3, place.y - 3, place.width, place.height - 7}, .rectRadius = 30, .target = &button};
@@ -99,7 +99,7 @@ std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() cons
     std::vector<BubbleVO> bubbles;
     for (const Ref<Button>& button : {adsButton, helperButton, useButton})
         if (button && button->isVisible())
-            bubbles.push_back(highlightOf(*button));
+            bubbles.push_back(highlightAround(*button));
     const Rect cross = closeButton->bounds(*stage());
     bubbles.push_back({.type = BubbleVO::Type::ELLIPSE,
                        .bounds = {cross.x - 2, cross.y - 2, cross.width, cross.height},

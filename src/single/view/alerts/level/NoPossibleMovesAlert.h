@@ -14,18 +14,18 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
     // ---- areas that tutorials leave lit
-    BubbleVO getUseButtonAsTutorialBubble() const { return highlightOf(*useButton); }
+    BubbleVO getUseButtonAsTutorialBubble() const { return highlightAround(*useButton); }
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
 
 protected:
-    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
+    void createHelperPictures(const LayoutParts& parts, const HelperVO& helper) override;
     void onAlertOpened() override;
     void onEndGameClick() override;
 
 private:
-    bool _wasResetWarningShown = false;
+    bool _wasProgressResetWarningShown = false;
 
     void showOwnedHelperCount();
     void startTutorial();
-    static BubbleVO highlightOf(DisplayObject& button);
+    static BubbleVO highlightAround(DisplayObject& button);
 };

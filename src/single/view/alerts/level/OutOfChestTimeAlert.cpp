@@ -16,7 +16,7 @@ OutOfChestTimeAlert::OutOfChestTimeAlert()
 {
 }
 
-void OutOfChestTimeAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
+void OutOfChestTimeAlert::createHelperPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     parts.image("helper", "helpers/clockIcon");
     parts.text("externalTime", LangManager::current().getLang("alert_outOfTime_externalTime", helper.extraTime()));

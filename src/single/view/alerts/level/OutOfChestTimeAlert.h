@@ -9,5 +9,5 @@ public:
     OutOfChestTimeAlert();
 
 protected:
-    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
+    void createHelperPictures(const LayoutParts& parts, const HelperVO& helper) override;
 };

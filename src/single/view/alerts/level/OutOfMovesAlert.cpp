@@ -16,7 +16,7 @@ OutOfMovesAlert::OutOfMovesAlert()
 {
 }
 
-void OutOfMovesAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
+void OutOfMovesAlert::createHelperPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     parts.image("helper", "helpers/" + helper.name + "Icon");
     parts.button("endGameButton", "panels/cancelButton", LangManager::current().getLang("button_endGame"),

@@ -9,5 +9,5 @@ public:
     OutOfMovesAlert();
 
 protected:
-    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
+    void createHelperPictures(const LayoutParts& parts, const HelperVO& helper) override;
 };

@@ -23,7 +23,7 @@ void OutOfMovesTimeAlert::createChildren()
     BuyHelperAlert::createChildren();
 }
 
-void OutOfMovesTimeAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
+void OutOfMovesTimeAlert::createHelperPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
     parts.image("shuffleIcon", "helpers/shuffleIcon");

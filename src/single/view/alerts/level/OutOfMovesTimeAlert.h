@@ -12,5 +12,5 @@ public:
     void createChildren() override;
 
 protected:
-    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
+    void createHelperPictures(const LayoutParts& parts, const HelperVO& helper) override;
 };

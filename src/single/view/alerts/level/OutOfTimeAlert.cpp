@@ -18,7 +18,7 @@ OutOfTimeAlert::OutOfTimeAlert()
 {
 }
 
-void OutOfTimeAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
+void OutOfTimeAlert::createHelperPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
     parts.image("helper", "helpers/extraTimeIcon");

@@ -8,5 +8,5 @@ public:
     OutOfTimeAlert();
 
 protected:
-    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
+    void createHelperPictures(const LayoutParts& parts, const HelperVO& helper) override;
 };

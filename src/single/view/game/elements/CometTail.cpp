@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static const DataReaders::TuningReader tuning{CometTail::initData};
+static const DataReaders::TuningReader tuningReader{CometTail::initData};
 
 namespace {
 
@@ -23,26 +23,26 @@ double interpolate(double from, double to, double part)
     return from + (to - from) * part;
 }
 
-void read(const Value& value, double& number)
+void readNumber(const Value& value, double& number)
 {
     if (value)
         number = value.number();
 }
 
-void read(const Value& value, CometTail::Range& range)
+void readRange(const Value& value, CometTail::Range& range)
 {
     if (value.size() >= 2)
         range = {value[size_t{0}].number(), value[size_t{1}].number()};
 }
 
-void read(const Value& data, const std::string& name, CometTail::Stars& stars)
+void readStars(const Value& data, const std::string& name, CometTail::Stars& stars)
 {
-    read(data[name + "GRAVITY"], stars.gravity);
-    read(data[name + "SPEED_RANGE_X"], stars.speedX);
-    read(data[name + "SPEED_RANGE_Y"], stars.speedY);
-    read(data[name + "START_SCALE"], stars.startScale);
-    read(data[name + "FINAL_SCALE"], stars.finalScale);
-    read(data[name + "DURATION_DIVIDER"], stars.durationDivider);
+    readNumber(data[name + "GRAVITY"], stars.gravity);
+    readRange(data[name + "SPEED_RANGE_X"], stars.speedX);
+    readRange(data[name + "SPEED_RANGE_Y"], stars.speedY);
+    readRange(data[name + "START_SCALE"], stars.startScale);
+    readRange(data[name + "FINAL_SCALE"], stars.finalScale);
+    readNumber(data[name + "DURATION_DIVIDER"], stars.durationDivider);
 }
 
 /// The center of the target, in the coordinates of its parent.
@@ -107,10 +107,10 @@ private:
 
 void CometTail::initData(const Value& data)
 {
-    read(data, "STARS_TAIL_", STARS_TAIL.change());
-    read(data, "STARS_HIT_", STARS_HIT.change());
-    read(data["STARS_TAIL_PER_FRAME_CHANCE"], STARS_TAIL_PER_FRAME_CHANCE.change());
-    read(data["STARS_HIT_RANGE"], STARS_HIT_RANGE.change());
+    readStars(data, "STARS_TAIL_", STARS_TAIL.change());
+    readStars(data, "STARS_HIT_", STARS_HIT.change());
+    readNumber(data["STARS_TAIL_PER_FRAME_CHANCE"], STARS_TAIL_PER_FRAME_CHANCE.change());
+    readRange(data["STARS_HIT_RANGE"], STARS_HIT_RANGE.change());
     if (const Value perFrame = data["STARS_TAIL_PER_FRAME"])
         STARS_TAIL_PER_FRAME = static_cast<int>(perFrame.integer());
 }
@@ -160,14 +160,14 @@ void CometTail::onFrame(const FrameEvent& event)
         return !isThere;
     });
     std::erase_if(_tails, [](const Tail& tail) { return !tail.view; });
-    for (_ticksWithoutStars = std::min(_ticksWithoutStars + event.seconds * TICKS_PER_SECOND, MAX_TICKS_PER_FRAME);
-         _ticksWithoutStars >= 1; --_ticksWithoutStars)
+    for (_pendingStarTicks = std::min(_pendingStarTicks + event.seconds * TICKS_PER_SECOND, MAX_TICKS_PER_FRAME);
+         _pendingStarTicks >= 1; --_pendingStarTicks)
         for (const Tail& tail : _tails)
-            if (MathUtil::flipCoin(tail.chance * remainingStarCapacity()))
+            if (MathUtil::flipCoin(tail.chance * starChanceFactor()))
                 createStars(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
 }
 
-double CometTail::remainingStarCapacity() const
+double CometTail::starChanceFactor() const
 {
     return std::min(1.0, 4 * (1 - static_cast<double>(_particles.size()) / MAX_STARS));
 }
@@ -178,7 +178,7 @@ void CometTail::createStars(DisplayObject& target, const Stars& stars, int quant
     if (!parent)
         return;
     const Point origin = centerOf(target);
-    for (int i = 0; i <= quantity && remainingStarCapacity() > 0; ++i) {
+    for (int i = 0; i <= quantity && starChanceFactor() > 0; ++i) {
         const size_t below = target.alpha() == 1 ? *parent->indexOf(target) : parent->childCount();
         _particles.push_back(parent->addChildAt(make<Particle>(stars, origin), below));
     }

@@ -55,10 +55,10 @@ private:
     };
     std::vector<Tail> _tails;
     std::vector<Ref<Particle>> _particles;
-    double _ticksWithoutStars = 0; // the part of the elapsed time for which no stars were created yet
+    double _pendingStarTicks = 0; // the part of the elapsed time for which no stars were created yet
 
     void onFrame(const FrameEvent& event);
     /// A factor for the chance of new stars: 1 until there are three quarters of `MAX_STARS`, then falling to 0.
-    double remainingStarCapacity() const;
+    double starChanceFactor() const;
     void createStars(DisplayObject& target, const Stars& stars, int quantity);
 };

@@ -15,14 +15,15 @@ namespace {
 
 // In seconds, after a removed tile has ended its flight.
 constexpr double REMOVED_TILE_FADE_TIME = 0.3, REMOVED_TILE_FADE_DELAY = 0.05;
-constexpr int LAST_LEVEL_WITH_STATISTICS = 3; // the animations of golden pairs are reported up to this level
+constexpr int LAST_LEVEL_WITH_GOLDEN_PAIR_STATISTICS =
+    3; // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
 double shakeOffset(double at)
 {
-    constexpr std::array<double, 6> STOPS{-1, 1, -1, 1, 0, 0};
+    constexpr std::array<double, 6> SHAKE_POSITIONS{-1, 1, -1, 1, 0, 0};
     const auto stop = static_cast<size_t>(at);
-    return STOPS[stop] + (STOPS[stop + 1] - STOPS[stop]) * (at - std::floor(at));
+    return SHAKE_POSITIONS[stop] + (SHAKE_POSITIONS[stop + 1] - SHAKE_POSITIONS[stop]) * (at - std::floor(at));
 }
 
 } // namespace
@@ -66,10 +67,10 @@ void Tile::updateDisplay()
         _view->show({symbol(), task(), helper()});
 }
 
-void Tile::setExtraTime(bool isPlayed)
+void Tile::convertToTimeTile(bool isPlayed)
 {
-    _view->showClock(isPlayed);
-    ITile::setExtraTime(isPlayed);
+    _view->showClockSymbol(isPlayed);
+    ITile::convertToTimeTile(isPlayed);
 }
 
 void Tile::setSelectable(bool isFree)
@@ -139,7 +140,7 @@ void Tile::startStarTrail()
     CometTail::current().makeTail(*this);
 }
 
-void Tile::whenDestroyed(const Owner& owner, std::function<void()> onDestroyed)
+void Tile::callWhenDestroyed(const Owner& owner, std::function<void()> onDestroyed)
 {
     _onDestroyedOwner = owner.lifetime();
     _onDestroyed = std::move(onDestroyed);
@@ -162,7 +163,7 @@ void Tile::fadeAway()
     tween(*_view, REMOVED_TILE_FADE_TIME, {.alpha = 0}).after(REMOVED_TILE_FADE_DELAY);
 }
 
-void Tile::showDiamond(const Owner& owner, std::function<void()> then)
+void Tile::playDiamondAnimation(const Owner& owner, std::function<void()> then)
 {
     constexpr double DIAMOND_SCALE_ON_TILE = 0.5;
     _diamond = addChild(AssetsManager::current().createClipOrEmpty("Diamond", "GameBase"));
@@ -174,7 +175,7 @@ void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 
 void Tile::playGoldenAnimation(int levelNo)
 {
-    if (levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (levelNo <= LAST_LEVEL_WITH_GOLDEN_PAIR_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_START, levelNo));
     if (_diamond && parent()) {

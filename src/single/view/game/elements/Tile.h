@@ -29,7 +29,7 @@ public:
 
     // ---- changes of the tile by the rules of the game; the view shows them at once
 
-    void setExtraTime(bool isPlayed = true) override;
+    void convertToTimeTile(bool isPlayed = true) override;
 
     // ---- state: free, selected, highlighted by a hint, removed
 
@@ -67,10 +67,10 @@ public:
     /// Called when the flight ends. Fades the tile and disposes it, with a burst of stars if `hasStars`.
     void playDestroyAnimation(bool hasStars);
     /// Calls the function when the tile is disposed, unless the owner has been deleted before.
-    void whenDestroyed(const Owner& owner, std::function<void()> onDestroyed);
+    void callWhenDestroyed(const Owner& owner, std::function<void()> onDestroyed);
     /// Adds the diamond to a golden tile that was matched. `then` is called at the end of the diamond's animation,
     /// which `playGoldenAnimation` starts where the flight ends.
-    void showDiamond(const Owner& owner, std::function<void()> then) override;
+    void playDiamondAnimation(const Owner& owner, std::function<void()> then) override;
     const Ref<Clip>& goldAnimation() const { return _diamond; }
     void playGoldenAnimation(int levelNo);
 

@@ -24,7 +24,7 @@ Ref<Clip> TileClips::createClip(const char* name)
 
 const Ref<Clip>& TileClips::unusedClickClip(bool isGolden) const
 {
-    const Pair& clips = isGolden ? _goldenClickClips : _clickClips;
+    const ClipPair& clips = isGolden ? _goldenClickClips : _clickClips;
     return clips[0]->parent() ? clips[1] : clips[0];
 }
 

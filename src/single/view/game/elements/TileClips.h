@@ -21,10 +21,10 @@ public:
     static void stop(Clip& clip);
 
 private:
-    using Pair = std::array<Ref<Clip>, 2>;
+    using ClipPair = std::array<Ref<Clip>, 2>;
 
-    const Pair _clickClips{createClip("TileClick"), createClip("TileClick")};
-    const Pair _goldenClickClips{createClip("TileClickGold"), createClip("TileClickGold")};
+    const ClipPair _clickClips{createClip("TileClick"), createClip("TileClick")};
+    const ClipPair _goldenClickClips{createClip("TileClickGold"), createClip("TileClickGold")};
     const Ref<Clip> _bestMatchClip = createClip("BestMatch");
 
     Ref<Clip> createClip(const char* name);

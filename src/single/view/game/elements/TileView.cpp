@@ -7,19 +7,19 @@
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"
 
-static const DataReaders::TuningReader tuning{
+static const DataReaders::TuningReader tuningReader{
     [](const Value& data) { TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number(); }};
 
 namespace {
 
 constexpr Color RED = 0xff0000, BLACK = 0;
-constexpr double TUTORIAL_COVER_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
+constexpr double TUTORIAL_OVERLAY_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
 constexpr double LAMP_LIGHT_FADE_TIME = 0.2;
 constexpr int HINT_LOOP_START_FRAME = 5; // the hint's clip is repeated from this frame on
 
 // A highlighted tile grows and shrinks around its center.
 constexpr double PULSE_GROWTH = 0.03, PULSE_SECONDS = 0.5;
-constexpr Point PULSE_SHIFT{2, 2};
+constexpr Point PULSE_OFFSET{2, 2};
 
 constexpr Point SELECTED_TILE_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
 
@@ -41,10 +41,10 @@ TileView::TileView()
     : _background(addPicture(*this, "tovels/bg")),
       _icons(addChild(make<Container>())),
       _frame(addPicture(*this, "tovels/select", markPosition("Tile.select"))),
-      _darkLayer(addPicture(*this, "tovels/disabled", markPosition("Tile.disabled")))
+      _darkOverlay(addPicture(*this, "tovels/disabled", markPosition("Tile.disabled")))
 {
     _frame->setAlpha(0);
-    _darkLayer->setAlpha(0);
+    _darkOverlay->setAlpha(0);
 }
 
 /// The shared clips must not be disposed with the tile.
@@ -81,7 +81,7 @@ void TileView::show(const Appearance& look)
         addPicture(*_icons, "tovels/" + (isGem && look.helper == "incidentalBomb" ? "bombGem" : look.helper));
     if (isGem)
         addPicture(*_icons, "tovels/gem"); // makes these tiles recognisable without colours
-    showIcons();
+    updateIconsVisibility();
     if (_hint)
         positionHint();
 }
@@ -89,10 +89,10 @@ void TileView::show(const Appearance& look)
 void TileView::hideSymbol(bool isHidden)
 {
     _isSymbolHidden = isHidden;
-    showIcons();
+    updateIconsVisibility();
 }
 
-void TileView::showIcons()
+void TileView::updateIconsVisibility()
 {
     const bool isGold = _appearance.task == ITile::Task::GOLD;
     const bool areShown = isGold || !_isSymbolHidden;
@@ -101,7 +101,7 @@ void TileView::showIcons()
                             (!isGold && _appearance.helper.empty())); // these pictures contain the tile's back
 }
 
-void TileView::showClock(bool isPlayed)
+void TileView::showClockSymbol(bool isPlayed)
 {
     if (_clockClip)
         return;
@@ -143,16 +143,16 @@ void TileView::highlight(bool isHinted)
     _hint = AssetsManager::current().createClipOrEmpty(isGold ? "TileHintGold" : "TileHint", "GameAll");
     _hint->setTouchable(false);
     _hint->setLooping(false);
-    listen(*_hint, ClipEvent::COMPLETE, &TileView::repeatHint);
+    listen(*_hint, ClipEvent::COMPLETE, &TileView::loopHintClip);
     positionHint();
     _hint->playFrom(1);
 
-    setPosition(PULSE_SHIFT);
+    setPosition(PULSE_OFFSET);
     setScale(1 - PULSE_GROWTH);
-    _pulseTween =
-        tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE_GROWTH}, Ease::linear)
-            .repeat(Tween::FOREVER)
-            .alternatingDirection();
+    _pulseTween = tween(*this, PULSE_SECONDS, {.x = -PULSE_OFFSET.x, .y = -PULSE_OFFSET.y, .scale = 1 + PULSE_GROWTH},
+                        Ease::linear)
+                      .repeat(Tween::FOREVER)
+                      .alternatingDirection();
 }
 
 void TileView::resetPosition()
@@ -172,7 +172,7 @@ void TileView::positionHint()
         addChildAt(_hint, 1);
 }
 
-void TileView::repeatHint()
+void TileView::loopHintClip()
 {
     _hint->playFrom(HINT_LOOP_START_FRAME);
 }
@@ -180,21 +180,21 @@ void TileView::repeatHint()
 void TileView::disable(bool isBlocked)
 {
     if (std::exchange(_isBlocked, isBlocked) != isBlocked)
-        updateDarkLayer(_isLampOn ? LAMP_LIGHT_FADE_TIME : 0);
+        updateDarkOverlay(_isLampOn ? LAMP_LIGHT_FADE_TIME : 0);
 }
 
 void TileView::lamp(bool isOn)
 {
     if (std::exchange(_isLampOn, isOn) != isOn)
-        updateDarkLayer(LAMP_LIGHT_FADE_TIME);
+        updateDarkOverlay(LAMP_LIGHT_FADE_TIME);
 }
 
-void TileView::updateDarkLayer(double seconds)
+void TileView::updateDarkOverlay(double seconds)
 {
     const bool isDark = _isLampOn || CLICKABLE_TILES_REVEAL;
     const double alpha = !_isBlocked ? 0 : isDark ? 1 : DEFAULT_LAMP_POWER / 100;
-    _darkLayerFade.stop();
-    _darkLayerFade = tween(*_darkLayer, seconds, {.alpha = alpha});
+    _darkOverlayFade.stop();
+    _darkOverlayFade = tween(*_darkOverlay, seconds, {.alpha = alpha});
 }
 
 void TileView::playBestMatch()
@@ -217,16 +217,16 @@ void TileView::showRedHint(bool isShown)
 /// The dark cover takes as long to fade as the modal background of the tutorial's panel.
 void TileView::showTutorialDisabler(bool isShown)
 {
-    if (!isShown && !_tutorialCover)
+    if (!isShown && !_tutorialOverlay)
         return;
-    if (!_tutorialCover) {
-        _tutorialCover = addPicture(*this, "tovels/bg");
-        _tutorialCover->setColor(BLACK);
-        _tutorialCover->setAlpha(0);
+    if (!_tutorialOverlay) {
+        _tutorialOverlay = addPicture(*this, "tovels/bg");
+        _tutorialOverlay->setColor(BLACK);
+        _tutorialOverlay->setAlpha(0);
     }
-    _tutorialCoverFade.stop();
-    _tutorialCoverFade =
-        tween(*_tutorialCover, PopUpManager::TRANSITION_DURATION, {.alpha = isShown ? TUTORIAL_COVER_ALPHA : 0});
+    _tutorialOverlayFade.stop();
+    _tutorialOverlayFade =
+        tween(*_tutorialOverlay, PopUpManager::TRANSITION_DURATION, {.alpha = isShown ? TUTORIAL_OVERLAY_ALPHA : 0});
     if (!isShown)
-        _tutorialCoverFade.then([this] { std::exchange(_tutorialCover, nullptr)->dispose(); });
+        _tutorialOverlayFade.then([this] { std::exchange(_tutorialOverlay, nullptr)->dispose(); });
 }

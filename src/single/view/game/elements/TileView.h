@@ -30,7 +30,7 @@ public:
     /// Shows only the tile's back. Golden tiles stay visible.
     void hideSymbol(bool isHidden);
     /// Replaces the symbol with a clock for good. Without `isPlayed`, the animation is skipped.
-    void showClock(bool isPlayed);
+    void showClockSymbol(bool isPlayed);
 
     void select(bool isSelected);
     void highlight(bool isHinted);
@@ -46,8 +46,8 @@ private:
     const Ref<Image> _background;
     const Ref<Container> _icons;
     const Ref<Image> _frame; // shown while the tile is selected
-    const Ref<Image> _darkLayer;
-    Ref<Image> _redFrame, _tutorialCover;
+    const Ref<Image> _darkOverlay;
+    Ref<Image> _redFrame, _tutorialOverlay;
 
     Appearance _appearance;
     bool _isSymbolHidden = false;
@@ -57,13 +57,13 @@ private:
 
     Ref<Clip> _clickClip; // one of the shared `TileClips`, which another tile may show by now
     Ref<Clip> _hint, _clockClip;
-    Tween _pulseTween, _darkLayerFade, _tutorialCoverFade;
+    Tween _pulseTween, _darkOverlayFade, _tutorialOverlayFade;
 
     Ref<Image> addPicture(Container& parent, const std::string& key, Point place = {});
     bool isShowing(const Ref<Clip>& clip) const { return clip && clip->parent() == this; }
-    void showIcons();
+    void updateIconsVisibility();
     void resetPosition();
     void positionHint();
-    void repeatHint();
-    void updateDarkLayer(double seconds);
+    void loopHintClip();
+    void updateDarkOverlay(double seconds);
 };

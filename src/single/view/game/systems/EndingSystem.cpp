@@ -27,10 +27,10 @@ bool EndingSystem::checkLevelEnd()
     const bool isEmpty = _board.allTiles().empty(); // removed tiles may still be flying
     const bool isAimReached = game.checkTaskDone(false);
     if (_isEndingInitiated && isEmpty) {
-        if (!shouldHaveFlowers())
+        if (!shouldStartFlowersTime())
             game.performGameEnding();
         else {
-            _hadFlowers = true;
+            _wasFlowersTimeStarted = true;
             _board.dispatcher().send(GameEvent::START_FLOWERS_TIME);
         }
         return true;
@@ -52,9 +52,9 @@ bool EndingSystem::checkLevelEnd()
     return true;
 }
 
-bool EndingSystem::shouldHaveFlowers() const
+bool EndingSystem::shouldStartFlowersTime() const
 {
-    if (_hadFlowers || !GameModel::current().checkTaskDone())
+    if (_wasFlowersTimeStarted || !GameModel::current().checkTaskDone())
         return false;
     if (EndGameLoopModel::isSetStarted())
         return EndGameLoopModel::current().showFlowerTime();
@@ -66,6 +66,6 @@ std::string EndingSystem::traceInfo() const
 {
     std::ostringstream text;
     text << std::boolalpha << "-ending system\nending initiated: " << _isEndingInitiated
-         << "\nhad flowers: " << _hadFlowers << "\n";
+         << "\nhad flowers: " << _wasFlowersTimeStarted << "\n";
     return text.str();
 }

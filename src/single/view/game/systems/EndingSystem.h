@@ -24,8 +24,8 @@ public:
 private:
     Board& _board;
     bool _isEndingInitiated = false;
-    bool _hadFlowers = false;
+    bool _wasFlowersTimeStarted = false;
 
     bool checkLevelEnd();
-    bool shouldHaveFlowers() const;
+    bool shouldStartFlowersTime() const;
 };

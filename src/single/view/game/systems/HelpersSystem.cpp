@@ -24,14 +24,14 @@
 #include <map>
 #include <sstream>
 
-static const DataReaders::TuningReader tuning{HelpersSystem::readTuning};
+static const DataReaders::TuningReader tuningReader{HelpersSystem::readTuning};
 
 namespace {
 
 constexpr int CLOCK_TICK_COUNT = 3;
 constexpr double DELAY_UNTIL_BOMB_USED = 0.21; // seconds until a thrown bomb counts as used
 /// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
-constexpr double SHUFFLE_LAMP_OFF_DELAY = 1.2;
+constexpr double LAMP_OFF_DELAY_AFTER_SHUFFLE = 1.2;
 
 void playSound(const char* id)
 {
@@ -84,9 +84,9 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     const bool hasEffect = effect != effects.end();
     if (!isBomb && (!hasEffect || effect->second.addsTime))
         // no effect on the board; the booster is applied elsewhere
-        reportStarted(event.helper);
+        sendHelperStarted(event.helper);
     if (_isHelperInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileRemovableByBomb())))
-        return reportRefused(event.helper);
+        return sendHelperRefused(event.helper);
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
     if (isBomb) {
@@ -94,7 +94,7 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
         return _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "bombInHand"});
     }
     if (!hasEffect) {
-        timer(100ms, &HelpersSystem::reportUsed, event.helper);
+        timer(100ms, &HelpersSystem::sendHelperUsed, event.helper);
         return;
     }
     _isHelperInProgress = true;
@@ -111,29 +111,29 @@ void HelpersSystem::beginEffect(const Effect& effect)
 void HelpersSystem::finish(const std::string& helper)
 {
     _isHelperInProgress = false;
-    reportUsed(helper);
+    sendHelperUsed(helper);
 }
 
 /// Also called when the lamp goes out, which can happen while another booster is being applied.
-void HelpersSystem::reportUsed(const std::string& helper)
+void HelpersSystem::sendHelperUsed(const std::string& helper)
 {
     if (!_isHelperInProgress)
         GameModel::current().activeHelper = isBombArmed() ? "bomb" : "";
     _board.dispatcher().send(HelperEvent::HELPER_USED, {.helper = helper});
 }
 
-void HelpersSystem::reportStarted(const std::string& helper) const
+void HelpersSystem::sendHelperStarted(const std::string& helper) const
 {
     _board.dispatcher().send(HelperEvent::HELPER_STARTED, {.helper = helper});
 }
 
 /// Reports that the booster can't be applied now, so that the player keeps it.
-void HelpersSystem::reportRefused(const std::string& helper) const
+void HelpersSystem::sendHelperRefused(const std::string& helper) const
 {
     _board.dispatcher().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
 }
 
-void HelpersSystem::reportInUse(const std::string& helper, bool isUsing)
+void HelpersSystem::setHelperInUse(const std::string& helper, bool isUsing)
 {
     _availability.setInUse(helper, isUsing);
     _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
@@ -145,7 +145,7 @@ void HelpersSystem::applyShuffle()
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
     reshuffle("shuffle", _mustDividePile);
     if (_lampTimer.isPending())
-        later(SHUFFLE_LAMP_OFF_DELAY - TUNING->effectDelay, [this] {
+        later(LAMP_OFF_DELAY_AFTER_SHUFFLE - TUNING->effectDelay, [this] {
             if (_isHelperInProgress) // if there are few tiles, the shuffle may have ended already
                 _board.lamp(false);
         });
@@ -159,7 +159,7 @@ void HelpersSystem::applyExtraTimeReshuffle()
 
 void HelpersSystem::reshuffle(const std::string& helper, bool mustBeDivided)
 {
-    reportStarted(helper);
+    sendHelperStarted(helper);
     _board.reshuffle(mustBeDivided, [this, helper] { onShuffled(helper); });
     _board.dispatcher().send(BoardEvent::BOARD_STOP);
 }
@@ -200,9 +200,9 @@ void HelpersSystem::playClockSound(int times)
 void HelpersSystem::applyMagnifyingGlass()
 {
     if (_board.boardUtils().findHintTiles({}).empty())
-        reportRefused(MagnifyingGlass::NAME);
+        sendHelperRefused(MagnifyingGlass::NAME);
     else {
-        reportStarted(MagnifyingGlass::NAME);
+        sendHelperStarted(MagnifyingGlass::NAME);
         _magnifyingGlass.addMatchesToShow(TUNING->magnifyingGlassMatches);
     }
     finish(MagnifyingGlass::NAME);
@@ -211,9 +211,9 @@ void HelpersSystem::applyMagnifyingGlass()
 void HelpersSystem::applyLamp()
 {
     playSound("useLampHelper");
-    reportStarted("lamp");
+    sendHelperStarted("lamp");
     switchLampOn(TUNING->lampSeconds);
-    reportInUse("lamp", true);
+    setHelperInUse("lamp", true);
     finish("lamp");
 }
 
@@ -227,19 +227,19 @@ void HelpersSystem::switchLampOn(double seconds)
 {
     _board.lamp(true);
     _lampTimer.cancel();
-    _lampTimer = later(seconds, &HelpersSystem::endLamp);
+    _lampTimer = later(seconds, &HelpersSystem::switchLampOff);
 }
 
-void HelpersSystem::endLamp()
+void HelpersSystem::switchLampOff()
 {
     _board.lamp(false);
-    reportInUse("lamp", false);
-    reportUsed("lamp");
+    setHelperInUse("lamp", false);
+    sendHelperUsed("lamp");
 }
 
 void HelpersSystem::applyUndo()
 {
-    _board.boardUtils().hasUndoTiles() ? reportStarted("undo") : reportRefused("undo");
+    _board.boardUtils().hasUndoTiles() ? sendHelperStarted("undo") : sendHelperRefused("undo");
     _board.undo([this] { finish("undo"); });
 }
 
@@ -247,7 +247,7 @@ void HelpersSystem::onActivateBomb(Tile& tile)
 {
     if (_isHelperInProgress)
         return;
-    reportStarted("bomb");
+    sendHelperStarted("bomb");
     _currentTile = &tile;
     ++GameModel::current().helpersUsed;
     _isHelperInProgress = true;
@@ -271,11 +271,11 @@ void HelpersSystem::disarmBomb()
 }
 
 /// The player gets the active bomb back, because no tile is left on which it could be used.
-void HelpersSystem::returnBomb()
+void HelpersSystem::returnUnusedBomb()
 {
     disarmBomb();
-    reportRefused("bomb");
-    reportUsed("bomb");
+    sendHelperRefused("bomb");
+    sendHelperUsed("bomb");
 }
 
 void HelpersSystem::useBomb()
@@ -298,11 +298,11 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
         _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         _board.screen().helperActivateSound("bombIncidental");
         useBomb();
-        later(DELAY_UNTIL_BOMB_USED, &HelpersSystem::reportUsed, "bomb");
+        later(DELAY_UNTIL_BOMB_USED, &HelpersSystem::sendHelperUsed, "bomb");
     } else {
         _board.screen().helperActivateSound(MagnifyingGlass::NAME);
         _magnifyingGlass.addMatchesToShow(TUNING->incidentalGlassMatches);
-        reportUsed(MagnifyingGlass::NAME);
+        sendHelperUsed(MagnifyingGlass::NAME);
     }
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
     later(1, [isBomb] {
@@ -323,14 +323,14 @@ bool HelpersSystem::checkReshuffle()
 {
     const BoardUtils& utils = _board.boardUtils();
     if (isBombArmed() && !utils.hasTileRemovableByBomb())
-        returnBomb();
+        returnUnusedBomb();
     const GameModel& game = GameModel::current();
     if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isHelperInProgress ||
         isBombArmed() || utils.hasNextMatch())
         return false;
     _mustDividePile = utils.grid().piles().size() == 1;
     if (_board.tutorials().checkReshuffleTutorials(_mustDividePile)) {
-        _lastReshuffleCheck = "tutorial";
+        _lastReshuffleHelp = "tutorial";
         return true;
     }
 
@@ -342,7 +342,7 @@ bool HelpersSystem::checkReshuffle()
     const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
     const bool isWithTime = !game.isInfinityTime() && !_mustDividePile && (isGiven || isOfferedFree || !ownsShuffle);
     const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;
-    _lastReshuffleCheck = isGiven ? "given" : "offered";
+    _lastReshuffleHelp = isGiven ? "given" : "offered";
     if (isGiven)
         HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isBoardStuck = _mustDividePile});
     else
@@ -366,6 +366,6 @@ std::string HelpersSystem::traceInfo() const
     std::ostringstream text;
     text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
          << ", in progress: " << _isHelperInProgress << "\nbomb armed: " << isBombArmed()
-         << "\nmust be divided: " << _mustDividePile << "\nlast check: " << _lastReshuffleCheck << "\n";
+         << "\nmust be divided: " << _mustDividePile << "\nlast check: " << _lastReshuffleHelp << "\n";
     return text.str();
 }

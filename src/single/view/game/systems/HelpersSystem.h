@@ -57,7 +57,7 @@ public:
     void restoreLampHelpers(int progress);
 
     /// Reports that the lamp or the magnifying glass has started or stopped showing tiles.
-    void reportInUse(const std::string& helper, bool isUsing);
+    void setHelperInUse(const std::string& helper, bool isUsing);
 
     /// If no match is left, gives the player a shuffle or offers one. Returns false if there is a match.
     bool checkReshuffle();
@@ -73,8 +73,8 @@ private:
     HelperAvailability _availability;
     MagnifyingGlass _magnifyingGlass;
     bool _isHelperInProgress = false;
-    bool _mustDividePile = false;         // the last tiles lie in one pile, which a shuffle has to spread
-    const char* _lastReshuffleCheck = ""; // how the player was last helped; for `traceInfo`
+    bool _mustDividePile = false;        // the last tiles lie in one pile, which a shuffle has to spread
+    const char* _lastReshuffleHelp = ""; // how the player was last helped; for `traceInfo`
     Weak<Tile> _currentTile;
     DelayedCall _lampTimer;
 
@@ -84,11 +84,11 @@ private:
     void beginEffect(const Effect& effect);
     void showTimeoutAlert();
     void finish(const std::string& helper);
-    void reportUsed(const std::string& helper);
-    void reportStarted(const std::string& helper) const;
-    void reportRefused(const std::string& helper) const;
+    void sendHelperUsed(const std::string& helper);
+    void sendHelperStarted(const std::string& helper) const;
+    void sendHelperRefused(const std::string& helper) const;
     void disarmBomb();
-    void returnBomb();
+    void returnUnusedBomb();
 
     void applyShuffle();
     void applyExtraTimeReshuffle();
@@ -99,7 +99,7 @@ private:
     void applyMagnifyingGlass();
     void applyLamp();
     void switchLampOn(double seconds);
-    void endLamp();
+    void switchLampOff();
     void applyUndo();
     void useBomb();
 

@@ -18,7 +18,7 @@ void MagnifyingGlass::addMatchesToShow(int steps)
     _matchesLeftToShow += steps;
     _symbol.reset();
     showMatchingTiles();
-    reportInUse();
+    updateInUseState();
 }
 
 /// A match counts as one step, and so does a highlighted bomb. Other tiles that are removed by a single tap do not
@@ -31,7 +31,7 @@ void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
     _matchesLeftToShow = _board.boardUtils().isFinished() ? 0 : _matchesLeftToShow - isCounted;
     if (_matchesLeftToShow == 0) {
         _board.hideHint();
-        reportInUse();
+        updateInUseState();
     } else if (isCounted) {
         SoundsManager::current().playSound("useGlassHelper");
         showMatchingTiles();
@@ -64,7 +64,7 @@ void MagnifyingGlass::showMatchingTiles()
         _symbol = group.front()->symbol();
 }
 
-void MagnifyingGlass::reportInUse()
+void MagnifyingGlass::updateInUseState()
 {
-    _board.helpers().reportInUse(NAME, _matchesLeftToShow > 0);
+    _board.helpers().setHelperInUse(NAME, _matchesLeftToShow > 0);
 }

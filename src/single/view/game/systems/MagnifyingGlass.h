@@ -29,5 +29,5 @@ private:
     void onBoardStable();
     bool areHintedTilesFree() const;
     void showMatchingTiles();
-    void reportInUse();
+    void updateInUseState();
 };

@@ -17,7 +17,7 @@ void FBConnectingPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     const LayoutParts parts(*this, "ConnectingPanel");
-    _kel = parts.image("kel", "panels/levelStartPicture1");
+    _bird = parts.image("kel", "panels/levelStartPicture1");
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
     if (txtTitle)
         _titleDotsTimer = DisplayUtil::loadingPoints(*txtTitle);
@@ -62,7 +62,7 @@ void FBConnectingPanel::onLoginFailed()
     if (txtTitle)
         txtTitle->setText(texts.getLang("panel_connecting_error_title"));
     _txtBody->setText(texts.getLang("panel_connecting_error_body"));
-    _kel->setTexture(AssetsManager::current().getTexture("panels/levelFailedPicture1"));
+    _bird->setTexture(AssetsManager::current().getTexture("panels/levelFailedPicture1"));
     _okButton->setVisible(true);
     resizeBackground("ConnectingPanel.supportWithButton");
 }

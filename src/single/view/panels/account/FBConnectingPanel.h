@@ -10,7 +10,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    Ref<Image> _kel;
+    Ref<Image> _bird;
     Ref<TextField> _txtBody;
     Ref<Button> _okButton;
     Timer _titleDotsTimer;

@@ -22,7 +22,7 @@ void LocalesPanel::createChildren()
     createCommonChildren("LocalesPanel", texts.getLang("panel_locales_title"));
     const LayoutParts parts(*this, "LocalesPanel");
     parts.frame("imagesSupport");
-    createItems();
+    createLocaleItems();
     _selectButton =
         parts.button("selectButton", "panels/okButton", texts.getLang("button_select"), [this] { onSelect(); });
     announceContentReady();
@@ -32,7 +32,7 @@ void LocalesPanel::createChildren()
     PopUpManager::current().setBackgroundScreenAlpha(START_SCREEN_BACKGROUND_ALPHA);
 }
 
-void LocalesPanel::createItems()
+void LocalesPanel::createLocaleItems()
 {
     const Ref<Group> group = LayoutParts(*this, "LocalesPanel").grid("localesGroup");
     const LangManager& texts = LangManager::current();

@@ -26,7 +26,7 @@ private:
     RadioGroup _localesRadio{{}, [this] { updateTexts(); }};
     Ref<Button> _selectButton;
 
-    void createItems();
+    void createLocaleItems();
     void updateTexts();
     void onSelect();
 };

@@ -18,7 +18,7 @@ void WelcomePanel::createChildren()
     parts.frame("imagesSupport");
     parts.text("txtBody", texts.getLang("panel_welcome_body", Context::config()["MERGE_GUEST_BONUS"]));
     const Ref<Button> facebook = parts.button("facebookButton", "panels/facebookSmallButton",
-                                              texts.getLang("button_facebook"), [this] { onFacebook(); });
+                                              texts.getLang("button_facebook"), [this] { onFacebookButton(); });
     if (Context::isRegisteredGuest())
         addCurrencyIcon(*facebook);
     parts.button("missOutButton", "panels/startGameButton", texts.getLang("button_missOut"), [this] { close(); });
@@ -33,7 +33,7 @@ void WelcomePanel::addCurrencyIcon(Button& button) const
     symbol->setPosition(symbol->position() - button.position());
 }
 
-void WelcomePanel::onFacebook()
+void WelcomePanel::onFacebookButton()
 {
     if (!Context::isOnline())
         return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,

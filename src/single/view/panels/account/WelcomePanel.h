@@ -9,5 +9,5 @@ public:
 
 private:
     void addCurrencyIcon(Button& button) const;
-    void onFacebook();
+    void onFacebookButton();
 };

@@ -27,7 +27,7 @@ constexpr double BACKGROUND_ALPHA = 0.7;
 // Seconds from the end of a spin until the day's reward is given, and from then until the day is marked as done.
 constexpr double DAY_REWARD_DELAY = 2, DAY_MARK_DELAY = 2;
 constexpr double LANDED_REWARD_SCALE = 0.6;
-constexpr RewardDisplay::Frames GIFT_CLIP_FRAMES{15, 39};
+constexpr RewardDisplay::GiftClipFrames GIFT_CLIP_FRAMES{15, 39};
 constexpr const char* WEEK_LAYOUT = "DailyBonusWeek";
 
 void playSound(const char* sound)
@@ -212,22 +212,22 @@ void DailyBonusPanel::onSpinEnded()
     _isSpinning = false;
     _slots->enableSpinAgain();
     playSound("combo2");
-    later(DAY_REWARD_DELAY, &DailyBonusPanel::showDayReward, flySpinReward() - DAY_REWARD_DELAY);
+    later(DAY_REWARD_DELAY, &DailyBonusPanel::showDayReward, animateSpinRewardToBar() - DAY_REWARD_DELAY);
 }
 
 /// Returns the seconds until the reward has landed.
-double DailyBonusPanel::flySpinReward()
+double DailyBonusPanel::animateSpinRewardToBar()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
-    const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
+    const bool isLife = award.helper == DailyBonusVO::LIFE_REWARD, isCoins = award.helper.empty();
     constexpr double DISTANCE_ABOVE_STAGE = 80;
     const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -DISTANCE_ABOVE_STAGE}; };
     const Ref<FlightTarget> target = isLife    ? make<FlightTarget>(LivesBar::iconPosition)
                                      : isCoins ? make<FlightTarget>(CoinsBar::iconPosition)
                                                : make<FlightTarget>(above);
-    return flyCopies(*_slots->resultSymbol(), target, "useBombHelper",
-                     isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
-                     [isLife] { LivesModel::current().landLives(isLife); });
+    return animateCopiesToTarget(*_slots->resultSymbol(), target, "useBombHelper",
+                                 isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
+                                 [isLife] { LivesModel::current().landLives(isLife); });
 }
 
 /// If the day's reward is a gift, it opens only after the spin's reward has landed, because the open gift would hide
@@ -256,8 +256,8 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addDayImage(day, "coin", "bars/coin");
-    flyCopies(*day.icon, make<FlightTarget>(CoinsBar::iconPosition), "collectFlower1",
-              DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
+    animateCopiesToTarget(*day.icon, make<FlightTarget>(CoinsBar::iconPosition), "collectFlower1",
+                          DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 
 /// The day is only marked as done after the player has closed the gift, because the open gift hides the day.
@@ -301,12 +301,12 @@ void DailyBonusPanel::markDayDone()
 
 /// Lets `count` copies of `source` fly to the target, each with its share of the coins. Returns the seconds until all
 /// have landed.
-double DailyBonusPanel::flyCopies(const Image& source, const Ref<FlightTarget>& target, const char* sound, int count,
-                                  int coins, const std::function<void()>& onLanded)
+double DailyBonusPanel::animateCopiesToTarget(const Image& source, const Ref<FlightTarget>& target, const char* sound,
+                                              int count, int coins, const std::function<void()>& onLanded)
 {
     PopUpManager::current().displayRoot().addChild(target);
-    return target->flyCopies(source, count, LANDED_REWARD_SCALE, sound, [=](int i) {
-        UserModel::current().landCoins(MathUtil::evenPart(coins, count, i));
+    return target->animateCopiesToTarget(source, count, LANDED_REWARD_SCALE, sound, [=](int i) {
+        UserModel::current().landCoins(MathUtil::evenSplitPart(coins, count, i));
         if (onLanded)
             onLanded();
     });

@@ -46,11 +46,11 @@ private:
     void onSpinStarted();
     void onSpinResultReceived();
     void onSpinEnded();
-    double flySpinReward();
+    double animateSpinRewardToBar();
     void showDayReward(double secondsToLanding); // negative if the spin's reward has landed already
     void flyCoins(Day& day, int coins);
     void openGift(Day& day, const RewardVO& reward);
     void markDayDone();
-    double flyCopies(const Image& source, const Ref<class FlightTarget>& target, const char* sound, int count,
-                     int coins, const std::function<void()>& onLanded = {});
+    double animateCopiesToTarget(const Image& source, const Ref<class FlightTarget>& target, const char* sound,
+                                 int count, int coins, const std::function<void()>& onLanded = {});
 };

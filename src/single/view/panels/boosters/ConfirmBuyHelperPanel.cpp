@@ -22,11 +22,11 @@ const EventsMap::Route<ConfirmBuyHelperPanel> route{
               HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
       }}}};
 
-constexpr Point BOMB_OFFSET{10, -10}; // its icon has a spark at one side, so it would not look centred
+constexpr Point BOMB_ICON_OFFSET{10, -10}; // its icon has a spark at one side, so it would not look centred
 
 } // namespace
 
-void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PendingAction>& pendingAction)
+void ConfirmBuyHelperPanel::offerHelper(const std::string& helper, const Ref<PendingAction>& pendingAction)
 {
     if (const HelperVO* record = HelpersModel::current().getHelper(helper))
         Context::dispatcher().send(
@@ -56,7 +56,7 @@ void ConfirmBuyHelperPanel::createChildren()
                                        texts.getLang("helper_" + helper->name)));
     const Ref<Image> icon = createPicture(parts, "helpers/" + _init.name + "Icon");
     if (_init.name == HelpersModel::BOMB)
-        icon->setPosition(icon->position() + BOMB_OFFSET);
+        icon->setPosition(icon->position() + BOMB_ICON_OFFSET);
     parts.text("txtDescription", description(*helper));
     if (isOwned)
         parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
@@ -105,7 +105,7 @@ void ConfirmBuyHelperPanel::onAdsReady()
 void ConfirmBuyHelperPanel::onWatchAd()
 {
     dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
-                     {.initObj = {.placement = AdMediationModel::AD_REFILL_ENERGY, .onClosed = [panel = Weak(this)] {
+                     {.initObj = {.placement = AdMediationModel::AD_REFILL_ENERGY, .onAdClosed = [panel = Weak(this)] {
                                       HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
                                       if (panel)
                                           panel->close();

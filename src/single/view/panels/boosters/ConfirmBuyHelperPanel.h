@@ -10,7 +10,7 @@ class ConfirmBuyHelperPanel : public ConfirmBuyPanel {
 public:
     /// Opens the panel. The booster is used as soon as the player has paid for it. `pendingAction` is what the player
     /// wants to do afterwards, such as beginning a level.
-    static void offer(const std::string& helper, const Ref<PendingAction>& pendingAction = {});
+    static void offerHelper(const std::string& helper, const Ref<PendingAction>& pendingAction = {});
 
     void createChildren() override;
 

@@ -9,13 +9,13 @@
 #include <algorithm>
 #include <vector>
 
-static Static<Value> offers;
-static const DataReaders::TablesReader tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
+static Static<Value> liveEvents;
+static const DataReaders::TablesReader tablesReader{[](const Value& data) { liveEvents = data["SERVER_LIVE_OPS"]; }};
 
 void ExampleEvents::load()
 {
     const Value events = Value::list();
-    std::vector<Value> known(offers->items().begin(), offers->items().end());
+    std::vector<Value> known(liveEvents->items().begin(), liveEvents->items().end());
     // Sorted by id, because only the first event of each category will run.
     std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].integer(); });
     for (const Value& offer : known) {

@@ -16,8 +16,8 @@ constexpr double EVENT_SOUND_DELAY = 1.3; // seconds that the world's guide spea
 
 } // namespace
 
-LiveOpEndPanel::LiveOpEndPanel(std::string layout, Art art, std::string mascot, std::string kind, std::string ending,
-                               std::string otherVoice)
+LiveOpEndPanel::LiveOpEndPanel(std::string layout, PictureIndex art, std::string mascot, std::string kind,
+                               std::string ending, std::string otherVoice)
     : LiveOpPanel(std::move(layout), art, std::move(mascot)),
       _outcome(std::move(kind)),
       _voiceLineKind(std::move(ending)),

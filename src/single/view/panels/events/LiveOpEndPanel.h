@@ -11,7 +11,7 @@ public:
     void createChildren() override;
 
 protected:
-    LiveOpEndPanel(std::string layout, Art art, std::string mascot, std::string kind, std::string ending,
+    LiveOpEndPanel(std::string layout, PictureIndex art, std::string mascot, std::string kind, std::string ending,
                    std::string otherVoice);
 
     void createContent(const LiveOpVO& op, const LayoutParts& parts) override;

@@ -20,8 +20,8 @@ constexpr double REWARDS_HEIGHT = 130;
 
 } // namespace
 
-LiveOpPanel::LiveOpPanel(std::string layout, Art art, std::string mascot)
-    : _layout(std::move(layout)), _art(art), _mascot(std::move(mascot))
+LiveOpPanel::LiveOpPanel(std::string layout, PictureIndex art, std::string mascot)
+    : _layout(std::move(layout)), _pictureIndex(art), _mascot(std::move(mascot))
 {
 }
 
@@ -69,7 +69,7 @@ void LiveOpPanel::createViews()
 /// the world is added beside it.
 void LiveOpPanel::createPicture(const LiveOpVO& op, const LayoutParts& parts)
 {
-    const std::string number = op.panelArt()[_art];
+    const std::string number = op.panelArt()[_pictureIndex];
     const Ref<Image> picture = parts.fittedImage("picture", op.artName() + "Picture" + number);
     if (!number.empty())
         return;
@@ -124,7 +124,7 @@ void LiveOpPanel::sendMapStableEvent() const
     dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
 }
 
-void LiveOpPanel::leaveEvent() const
+void LiveOpPanel::returnToWorldMap() const
 {
     const ScreensManager& screens = ScreensManager::current();
     if (screens.currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN)

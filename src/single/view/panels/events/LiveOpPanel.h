@@ -12,10 +12,10 @@ public:
 
 protected:
     /// Which of the event's pictures is shown: an index into `LiveOpVO::panelArt`.
-    enum Art { START_ART, WIN_ART, FAIL_ART };
+    enum PictureIndex { START_ART, WIN_ART, FAIL_ART };
     /// `layout` is a layout key that has a variant for an upright stage. `mascot` is a picture of the world's guide,
     /// for events whose own pictures show no guide.
-    LiveOpPanel(std::string layout, Art art, std::string mascot);
+    LiveOpPanel(std::string layout, PictureIndex art, std::string mascot);
 
     Ref<Button> continueButton;
 
@@ -39,11 +39,11 @@ protected:
     /// Tells the map that the player is back, so that it can show what comes next.
     void sendMapStableEvent() const;
     /// Returns from the event's map to the world map.
-    void leaveEvent() const;
+    void returnToWorldMap() const;
 
 private:
     const std::string _layout;
-    const Art _art;
+    const PictureIndex _pictureIndex;
     const std::string _mascot;
     int _eventId = 0;
     bool _isOpened = false;

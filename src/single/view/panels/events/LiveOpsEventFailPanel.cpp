@@ -27,5 +27,5 @@ void LiveOpsEventFailPanel::onCloseButton()
     close();
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     EventsMap::close(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
-    leaveEvent();
+    returnToWorldMap();
 }

@@ -30,7 +30,7 @@ void LiveOpsEventStartPanel::createChildren()
     }
     LiveOpsModel::current().setIntroWasShown(liveOp()->event_id);
     createViews();
-    listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTime);
+    listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTimeLeft);
     listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetworkStatusChange);
     announceContentReady();
 }
@@ -47,13 +47,13 @@ void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const LayoutParts
     parts.text("txtDescription", texts.getLang("panel_start_liveop_event_description_" + op.localeName()));
     parts.image("timeIcon", "panels/timeSupport");
     _txtTime = parts.text("txtTime", "");
-    showTime();
+    showTimeLeft();
     createContinueButton(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
     createRewards(
         parts, Context::config()["DISPLAY_REWARDS_IN_LIVEOPS_INTRO_PANEL"] ? op.levels().back().rewards : Value(), 130);
 }
 
-void LiveOpsEventStartPanel::showTime()
+void LiveOpsEventStartPanel::showTimeLeft()
 {
     if (const LiveOpVO* event = liveOp(); event && _txtTime)
         _txtTime->setText(LiveOpsModel::formatTime(event->timeToOut()));

@@ -23,7 +23,7 @@ private:
     Ref<TextField> _txtTime;
 
     bool isAvailable() const;
-    void showTime();
+    void showTimeLeft();
     void onPlay();
     void onNetworkStatusChange();
 };

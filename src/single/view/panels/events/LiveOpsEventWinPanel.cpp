@@ -19,7 +19,7 @@ LiveOpsEventWinPanel::LiveOpsEventWinPanel()
 void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
 {
     LiveOpEndPanel::createContent(op, parts);
-    if (initObj.as<LiveOpInit>().showsChest)
+    if (initObj.as<LiveOpInit>().hasUnopenedChest)
         createRewards(parts, op.levels().back().rewards, 140);
     else
         reducePanelHeight(140, 140);
@@ -27,6 +27,6 @@ void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const LayoutParts& 
 
 void LiveOpsEventWinPanel::onCloseButton()
 {
-    leaveEvent();
+    returnToWorldMap();
     close();
 }

@@ -48,9 +48,9 @@ void LiveOpsRewardPanel::createChildren()
     LiveOpsModel::current().currentChestLevelId = -1; // the map doesn't have to offer this chest any more
     createViews();
     if (_init.mapChest)
-        flyIn();
+        animateChestFromMap();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &LiveOpsRewardPanel::onOpenTransitionStart);
-    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::closeChest);
+    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::resetToClosedChest);
     announceContentReady();
 }
 
@@ -113,7 +113,7 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
 }
 
 /// The chest flies here from its position on the map.
-void LiveOpsRewardPanel::flyIn()
+void LiveOpsRewardPanel::animateChestFromMap()
 {
     transition.open.reset(); // no fade, since the player has just seen the chest on the map
     SoundsManager::current().playSound("moveToChest");
@@ -176,7 +176,7 @@ void LiveOpsRewardPanel::onClaim()
     if (std::exchange(_state, CLAIMED) != OPEN)
         return;
     setTouchable(false);
-    const double flight = ClaimFlight::flyRewards(*_rewards);
+    const double flight = ClaimFlight::animateCoinsAndLivesToBars(*_rewards);
     LiveOpsModel::removeUnopenedChest();
     close([then = _init.callback, flight] {
         if (then)
@@ -195,7 +195,7 @@ void LiveOpsRewardPanel::onResize()
 }
 
 /// When the player comes back from another app, the chest is closed again.
-void LiveOpsRewardPanel::closeChest()
+void LiveOpsRewardPanel::resetToClosedChest()
 {
     if (_state == CLAIMED)
         return;

@@ -35,10 +35,10 @@ private:
 
     void createViews();
     void createRewards(const std::string& layout);
-    void flyIn();
+    void animateChestFromMap();
     void onOpenTransitionStart();
     void onChestOpened();
     void slideIn(DisplayObject& object, double delay, double fromY);
     void onClaim();
-    void closeChest();
+    void resetToClosedChest();
 };

@@ -7,19 +7,19 @@
 
 namespace {
 
-struct Person {
+struct ExampleFriend {
     const char *name, *photo;
     int score; // 0 if the friend doesn't play the game
     const char* gift;
 };
-constexpr Person EXAMPLE_FRIENDS[] = {{"Eleni", "fenna", 3120, "shuffle"},
-                                      {"Jonas", "tavi", 2260, "life"},
-                                      {"Sofia", "petra", 1840, "bomb"},
-                                      {"Κωνσταντίνος Παπαδημητρακόπουλος", "", 1520, "life"},
-                                      {"Çağla Işıl Büyükşahin-Özdemir", "dot", 1210, "lamp"},
-                                      {"Mehmet", "oona", 0, ""},
-                                      {"Luca", "rafa", 0, ""},
-                                      {"Ingrid", "bo", 0, ""}};
+constexpr ExampleFriend EXAMPLE_FRIENDS[] = {{"Eleni", "fenna", 3120, "shuffle"},
+                                             {"Jonas", "tavi", 2260, "life"},
+                                             {"Sofia", "petra", 1840, "bomb"},
+                                             {"Κωνσταντίνος Παπαδημητρακόπουλος", "", 1520, "life"},
+                                             {"Çağla Işıl Büyükşahin-Özdemir", "dot", 1210, "lamp"},
+                                             {"Mehmet", "oona", 0, ""},
+                                             {"Luca", "rafa", 0, ""},
+                                             {"Ingrid", "bo", 0, ""}};
 
 } // namespace
 

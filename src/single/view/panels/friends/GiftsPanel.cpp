@@ -89,7 +89,7 @@ void GiftsPanel::createGifts(const FriendLayoutParts& parts)
     _gifts = addChild(make<Container>());
     _mascots = _gifts->addChild(make<Container>());
     _mascots->setTouchable(false);
-    AssetsManager::current().loadAssets(*_mascots, AssetsMap::getAllGuides(), [this] { showMascots(); });
+    AssetsManager::current().loadAssets(*_mascots, AssetsMap::getAllGuidesAtlas(), [this] { showMascots(); });
     const std::vector<const HelperVO*> gifts = HelpersModel::current().giftHelpers();
     if (Context::isFBConnected() && !gifts.empty())
         LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));
@@ -154,13 +154,13 @@ void GiftsPanel::showMessages()
 /// Adds a few rows in each frame, from the top, so that a long list doesn't block the game.
 void GiftsPanel::addMessageRows()
 {
-    constexpr size_t ROWS_PER_FRAME = 8;
+    constexpr size_t ROWS_ADDED_PER_FRAME = 8;
     const std::vector<MessageVO>& messages = HelpersModel::current().messages();
     size_t added = 0;
     for (size_t index = 0; index < messages.size(); ++index) {
         if (_messageRows->childByName(messages[index].requestId))
             continue;
-        if (added++ == ROWS_PER_FRAME)
+        if (added++ == ROWS_ADDED_PER_FRAME)
             return void(later(0, &GiftsPanel::addMessageRows));
         _messageRows->addChildAt(make<MessageItem>(messages[index]), index);
     }
@@ -171,6 +171,6 @@ void GiftsPanel::dispose()
     _tabs.reset();
     // The pictures are still needed if the panel has been opened again.
     if (!isDisposed() && !PopUpManager::current().getPanel<GiftsPanel>())
-        AssetsManager::current().removeAssets(AssetsMap::getAllGuides());
+        AssetsManager::current().removeAssets(AssetsMap::getAllGuidesAtlas());
     Panel::dispose();
 }

@@ -35,7 +35,7 @@ static std::string toSearchText(const std::string& name)
 void InviteFriendsPanel::createChildren()
 {
     _init = initObj.as<InviteFriendsInit>();
-    createItems();
+    createFriendItems();
     createViews("");
     if (_selectAllButton->isVisible() && FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED) {
         _selectAllButton->setSelected(true);
@@ -51,7 +51,7 @@ const std::vector<FriendVO>& InviteFriendsPanel::friends() const
     return _init.gift.empty() ? model.invitableFriends() : model.gameFriends();
 }
 
-void InviteFriendsPanel::createItems()
+void InviteFriendsPanel::createFriendItems()
 {
     for (const Ref<InviteFriendItem>& item : std::exchange(_allItems, {}))
         item->dispose();
@@ -84,7 +84,7 @@ void InviteFriendsPanel::createViews(const std::string& searched)
     parts.image("giftSymbol", "gift")->setTouchable(false);
     _selectAllButton = parts.checkbox("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
     _selectAllButton->setVisible(static_cast<bool>(Context::config()["INVITE_PANEL_SELECT_ALL"]));
-    showItems();
+    showMatchingFriends();
 }
 
 void InviteFriendsPanel::createSearchField(const FriendLayoutParts& parts, const std::string& searched)
@@ -99,7 +99,7 @@ void InviteFriendsPanel::createSearchField(const FriendLayoutParts& parts, const
     _searchInput->placeholder().setText(LangManager::current().getLang("panel_inviteFriends_search"));
     _searchInput->placeholder().setItalic(true);
     _searchInput->placeholder().setAlpha(0.6);
-    listen(*_searchInput, TextInputEvent::CHANGE, &InviteFriendsPanel::showItems);
+    listen(*_searchInput, TextInputEvent::CHANGE, &InviteFriendsPanel::showMatchingFriends);
     listen(*_searchInput, TextInputEvent::FOCUS_IN, &InviteFriendsPanel::clearSearch);
 }
 
@@ -133,21 +133,21 @@ void InviteFriendsPanel::onFriendsChange()
     for (const Ref<InviteFriendItem>& item : _allItems)
         if (item->isSelected())
             chosen.insert(item->userId());
-    createItems();
+    createFriendItems();
     for (const Ref<InviteFriendItem>& item : _allItems)
         item->setSelected(chosen.contains(item->userId()));
-    showItems();
+    showMatchingFriends();
 }
 
 void InviteFriendsPanel::clearSearch()
 {
     _searchInput->setText("");
-    showItems();
+    showMatchingFriends();
 }
 
 /// Shows the friends whose names begin with the searched text, sorted by name. If there are too many, chance decides
 /// which of them are shown.
-void InviteFriendsPanel::showItems()
+void InviteFriendsPanel::showMatchingFriends()
 {
     const std::string searched = toSearchText(_searchInput->text());
     _grid->isUpdateBlocked = true;

@@ -31,12 +31,12 @@ private:
     Tween _pageTween;
 
     const std::vector<FriendVO>& friends() const;
-    void createItems();
+    void createFriendItems();
     void createViews(const std::string& searched);
     void createSearchField(const FriendLayoutParts& parts, const std::string& searched);
     void createPageButtons(const FriendLayoutParts& parts);
     void clearSearch();
-    void showItems();
+    void showMatchingFriends();
     void updateButtons();
     void updatePageButtons();
     void turnPage(int direction);

@@ -76,7 +76,7 @@ void MessageItem::onAccept()
         return;
     HelpersModel::current().acceptGift(_gift, _requestId);
     if (_gift == HelpersModel::LIFE_GIFT)
-        ClaimFlight::flyLife(*_giftIcon);
+        ClaimFlight::animateLifeToBar(*_giftIcon);
 }
 
 void MessageItem::onSendGiftBack()

@@ -17,12 +17,12 @@ static const EventsMap::Route<SendLivesPanel> route{OpenPanelEvent::SEND_LIVES_P
 
 void SendLivesPanel::createChildren()
 {
-    resetList();
+    resetFriendList();
     listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &SendLivesPanel::onFriendsChange);
     announceContentReady();
 }
 
-void SendLivesPanel::resetList()
+void SendLivesPanel::resetFriendList()
 {
     chooseShownFriends();
     createViews();
@@ -99,7 +99,7 @@ void SendLivesPanel::onFriendsChange()
         return;
     std::erase_if(_shownFriendIds, [](const std::string& id) { return !FriendsModel::current().getFriendById(id); });
     if (_shownFriendIds.empty())
-        resetList();
+        resetFriendList();
     else
         onOrientationChange();
 }

@@ -17,7 +17,7 @@ private:
     std::vector<Ref<SendLifeItem>> _rows;
     Ref<Button> _selectAllButton, _sendButton;
 
-    void resetList();
+    void resetFriendList();
     void chooseShownFriends();
     void createViews();
     void selectAll(bool isSelected);

@@ -31,7 +31,8 @@
 #include "utils/LogUtil.h"
 #include "view/panels/level/ChestTiming.h"
 
-static const DataReaders::TuningReader tuning{[](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
+static const DataReaders::TuningReader tuningReader{
+    [](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
 
 namespace {
 
@@ -47,7 +48,7 @@ GameEndVO exampleVictory(int levelNo)
     return {.levelNo = levelNo, .completed = true, .totalAwardCoinsNo = 40};
 }
 
-void enableAds()
+void enableExampleAds()
 {
     Value placements = Value::list();
     for (const char* name : {AdMediationModel::AD_OPEN_CHEST, AdMediationModel::AD_DOUBLE_COINS})
@@ -56,18 +57,19 @@ void enableAds()
         Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", placements}})}})}}));
 }
 
-void chooseChest(int index)
+void simulateChestTap(int index)
 {
     for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ChestsPanel>()->children())
         if (auto* chest = dynamic_cast<PrizeChest*>(child.get()); chest && chest->index() == index)
             return chest->simulateTap();
 }
 
-const EventsMap::Route<ChestsPanel> route{OpenPanelEvent::CHESTS_PANEL,
-                                          {{"closed", exampleVictory(12)},
-                                           {"opening", exampleVictory(12), {}, [] { chooseChest(1); }, 3},
-                                           {"forCoins", exampleVictory(13), {}, [] { chooseChest(0); }, 8},
-                                           {"forFilm", exampleVictory(14), enableAds, [] { chooseChest(2); }, 8}}};
+const EventsMap::Route<ChestsPanel> route{
+    OpenPanelEvent::CHESTS_PANEL,
+    {{"closed", exampleVictory(12)},
+     {"opening", exampleVictory(12), {}, [] { simulateChestTap(1); }, 3},
+     {"forCoins", exampleVictory(13), {}, [] { simulateChestTap(0); }, 8},
+     {"forFilm", exampleVictory(14), enableExampleAds, [] { simulateChestTap(2); }, 8}}};
 
 } // namespace
 
@@ -116,7 +118,7 @@ void ChestsPanel::createChildren()
         parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
     setClaimEnabled(_openedChestCount == CHESTS);
     if (!_isClaimEnabled)
-        promptForChoice();
+        promptForChestChoice();
     createDoubleCoinsButton(parts);
     setTouchable(false);
 
@@ -256,7 +258,7 @@ void ChestsPanel::waitForCurrency(int index, int price)
 void ChestsPanel::open(int index, const std::string& item)
 {
     ++_openedChestCount;
-    ++_choiceCount;
+    ++_chosenChestCount;
     if (isChestChoiceReported())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_gameEnd.levelNo));
     _rigSystem->usesItems(item, true);
@@ -267,7 +269,7 @@ void ChestsPanel::open(int index, const std::string& item)
     _isClaimRequested = false;
     _continueButton->setTouchable(!_shouldShowTutorial); // an early tap is remembered in `_isClaimRequested`
     _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
-                                              [this](PrizeChest& chest) { flyItem(chest); });
+                                              [this](PrizeChest& chest) { animateItemIntoRow(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
     StorageManager::current().setOpenedChests(_gameEnd.levelNo, _openedChests);
     updateChests();
@@ -297,7 +299,7 @@ void ChestsPanel::updateChests()
 {
     const Value prices = Context::config()["UNLOCK_CHEST_COST"];
     const size_t last = prices.size() == 0 ? 0 : prices.size() - 1;
-    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_choiceCount), last)].integer());
+    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_chosenChestCount), last)].integer());
     for (const Ref<PrizeChest>& chest : _chests) {
         if (!isMultipleChestsAvailable()) {
             chest->disableOpening();
@@ -308,7 +310,7 @@ void ChestsPanel::updateChests()
     }
 }
 
-void ChestsPanel::flyItem(PrizeChest& chest)
+void ChestsPanel::animateItemIntoRow(PrizeChest& chest)
 {
     _claimDelay.cancel();
     const auto found = chest.item();
@@ -326,7 +328,7 @@ void ChestsPanel::flyItem(PrizeChest& chest)
 // ---- the claim button, which closes the panel
 
 /// The claim button is grey, and its tooltip tells the player to open a chest first.
-void ChestsPanel::promptForChoice()
+void ChestsPanel::promptForChestChoice()
 {
     _continueButton->setEnabledOrGreyedOut(false);
     _continueButton->setTouchable(true);
@@ -434,8 +436,8 @@ void ChestsPanel::onDoubleCoins()
     dispatcher->send(
         OpenPanelEvent::REWARDED_AD_PANEL,
         {.initObj = {.placement = AdMediationModel::AD_DOUBLE_COINS,
-                     .onEarned = [coins = _gameEnd.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
-                     .onClosed =
+                     .onRewardEarned = [coins = _gameEnd.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
+                     .onAdClosed =
                          [panel = Weak(this), coins = _gameEnd.totalAwardCoinsNo] {
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
@@ -478,7 +480,7 @@ BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
 
 void ChestsPanel::onKeyDown(const KeyEvent& event)
 {
-    if (event.code != 'i' || !event.isCommand || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
+    if (event.code != 'i' || !event.isCtrlShiftPressed || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
         return;
     STAT_ON = !_oddsBar; // not `!STAT_ON`, which may be true already while the panel is opening and has no bar yet
     if (STAT_ON)

@@ -50,7 +50,7 @@ private:
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleCoinsButton;
     Ref<InformationBar> _oddsBar;
-    int _choiceCount = 0;      // number of chests opened on this panel
+    int _chosenChestCount = 0; // number of chests opened on this panel
     int _openedChestCount = 0; // number of open chests, including those of earlier attempts
     bool _shouldShowTutorial = false;
     bool _isClaimEnabled = false;
@@ -76,9 +76,9 @@ private:
     void open(int index, const std::string& item);
     std::string giveNextItem();
     void updateChests();
-    void flyItem(PrizeChest& chest);
+    void animateItemIntoRow(PrizeChest& chest);
 
-    void promptForChoice();
+    void promptForChestChoice();
     void setClaimEnabled(bool isEnabled);
     void showClose();
     void restartAutoClaimDelay();

@@ -26,7 +26,7 @@
 namespace {
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
+constexpr int LAST_LEVEL_WITH_END_PANEL_STATISTICS = 50;
 
 GameEndVO exampleAttemptEnd(const char* ending, int stars)
 {
@@ -155,7 +155,7 @@ void LevelEndPanel::createStarsReward(const LayoutParts& parts)
 /// The difficulty for which the level was played: easy, medium or hard.
 void LevelEndPanel::createDifficultyBadge(const LayoutParts& parts)
 {
-    const std::string type = LevelState::TYPES[GameModel::current().currentChestsNo()];
+    const std::string type = LevelState::DIFFICULTY_TYPES[GameModel::current().currentChestsNo()];
     const Ref<Image> badge = parts.image("type" + type, "panels/taskType" + type);
     const Ref<TextField> label = parts.text("type" + type + ".label", LevelState::localizedNameOf(type));
     label->setPosition(label->position() + badge->position());
@@ -190,10 +190,10 @@ void LevelEndPanel::onPanelOpened()
     VoiceLines::playEndCurrentSound(_gameEnd.ending);
     _shownStars = _isWon ? _gameEnd.stars : 0;
     for (int star = 1; star <= _shownStars; ++star)
-        flyInStar(star);
+        animateStar(star);
 }
 
-void LevelEndPanel::flyInStar(int star)
+void LevelEndPanel::animateStar(int star)
 {
     const Ref<Image> image = LayoutParts(*this, _layoutKey).image("star" + std::to_string(star), "fullStar");
     const Point middle = image->bounds().center(), own = image->localBounds().center();
@@ -211,20 +211,20 @@ void LevelEndPanel::onTryAgain()
     _isRetryRequested = true;
     AutoPopController::current().clearPendingEvents();
     close();
-    LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, _gameEnd.levelNo);
+    LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, _gameEnd.levelNo);
 }
 
 void LevelEndPanel::close(std::function<void()> onClose)
 {
     if (!_isRetryRequested)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    if (_isWon && _gameEnd.levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (_isWon && _gameEnd.levelNo <= LAST_LEVEL_WITH_END_PANEL_STATISTICS)
         FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_gameEnd.levelNo));
     Panel::close(std::move(onClose));
 }
 
 void LevelEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_END_PANEL_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd.levelNo));
 }

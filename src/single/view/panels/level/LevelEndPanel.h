@@ -32,7 +32,7 @@ private:
     void createItems(const LayoutParts& parts, const LevelVO& level);
 
     void onPanelOpened();
-    void flyInStar(int star);
+    void animateStar(int star);
     void onTryAgain();
     void reportFunnelStep(const char* step) const;
 };

@@ -37,7 +37,7 @@
 namespace {
 
 /// Example state for `./play --open`: gives the player the first `amount` items of a level.
-void collectItems(int levelNo, size_t amount)
+void giveItemsOfLevel(int levelNo, size_t amount)
 {
     for (size_t i = 0; i < amount; ++i)
         ItemsModel::current().addItemWithoutServerCall(
@@ -46,13 +46,13 @@ void collectItems(int levelNo, size_t amount)
 
 const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                               {{"easy", {7}},
-                                               {"medium", {8}, [] { collectItems(8, 1); }},
-                                               {"allFound", {9}, [] { collectItems(9, 3); }},
+                                               {"medium", {8}, [] { giveItemsOfLevel(8, 1); }},
+                                               {"allFound", {9}, [] { giveItemsOfLevel(9, 3); }},
                                                {"friends", {7}, FriendsExample::signIn},
-                                               {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
+                                               {"merchant", {22}, [] { MerchantExample::startAfterWonLevels(1); }}}};
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_STATISTICS = 50;
+constexpr int LAST_LEVEL_WITH_START_PANEL_STATISTICS = 50;
 constexpr double DIFFICULTY_CARDS_OVERLAP = 15;  // how far the cards reach into the box below them
 constexpr int LAST_MAP_WITH_MIRRORED_MASCOT = 8; // the pictures of later guides already look in the right direction
 
@@ -75,7 +75,7 @@ void LevelStartPanel::createChildren()
     _levelMode = level->mode;
     TutorialsModel::registerOrigin("levelStartPanel", *this);
     HelpersModel::current().restoreAllCosts();
-    if (_levelNo > 1 && _levelNo <= LAST_LEVEL_WITH_STATISTICS)
+    if (_levelNo > 1 && _levelNo <= LAST_LEVEL_WITH_START_PANEL_STATISTICS)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
     _difficulty = GameModel::current().setTasksForLevel(_levelNo);
     createViews(*level);
@@ -96,14 +96,14 @@ void LevelStartPanel::onOrientationChange()
         child->dispose();
     createViews(*level);
     _playButton->setTouchable(isPlayable);
-    if (std::exchange(_hasArrow, false))
+    if (std::exchange(_isArrowShown, false))
         pointAtPlayButton();
 }
 
 void LevelStartPanel::createViews(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
-    const bool isAllCollected = hasAllItems();
+    const bool isAllCollected = areAllItemsFound();
     const std::string root = LayoutManager::keyForOrientation("LevelStartPanel");
     const LayoutParts parts(*this, root);
     parts.add("highScores", make<HighScores>(_levelNo, [this] { close(); }));
@@ -195,7 +195,7 @@ void LevelStartPanel::onPanelOpened()
 
 void LevelStartPanel::pointAtPlayButton()
 {
-    _hasArrow = true;
+    _isArrowShown = true;
     showArrowAt(*_playButton);
 }
 
@@ -227,14 +227,14 @@ BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
     return BubbleVO::aroundObject(*_playButton, {-3, -2, 6, 4}, 25);
 }
 
-bool LevelStartPanel::hasAllItems() const
+bool LevelStartPanel::areAllItemsFound() const
 {
     return ItemsModel::current().collectedAmountForLevel(_levelNo) == 3;
 }
 
 bool LevelStartPanel::isMediumDifficultyNext() const
 {
-    return _difficulty == 1 && !hasAllItems();
+    return _difficulty == 1 && !areAllItemsFound();
 }
 
 BubbleVO LevelStartPanel::getMediumTypeAsTutorialBubble() const

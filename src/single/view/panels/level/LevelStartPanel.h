@@ -42,13 +42,13 @@ private:
     int _levelNo = 0;
     int _difficulty = 0; // 0 for easy, 1 for medium, 2 for hard
     std::string _levelMode;
-    bool _hasArrow = false;
+    bool _isArrowShown = false;
     Ref<Group> _difficultyCards;
     std::vector<Ref<PossibleItem>> _items;
     Ref<Button> _playButton;
 
     void createViews(const LevelVO& level);
-    bool hasAllItems() const;
+    bool areAllItemsFound() const;
     void createPicture(const LayoutParts& parts);
     void createStars(const LayoutParts& parts);
     void createDifficultyCards(const DisplayObject& itemsBox, bool isAllCollected);

@@ -24,9 +24,9 @@ std::string LevelState::localizedNameOf(const std::string& type)
 LevelState::LevelState(int difficulty, const std::string& state, bool isAllCollected)
 {
     const LayoutParts parts(*this, "State" + state);
-    name = std::string("card") + TYPES[difficulty];
+    name = std::string("card") + DIFFICULTY_TYPES[difficulty];
     parts.image("support", "panels/support" + state);
-    addHeader(parts, TYPES[difficulty], state);
+    addHeader(parts, DIFFICULTY_TYPES[difficulty], state);
     const bool isActivePassed = isAllCollected && state == STATE_ACTIVE;
     if (isActivePassed)
         parts.image("passedStars", "panels/passedStars");
@@ -40,8 +40,8 @@ LevelState::LevelState(int difficulty, const std::string& state, bool isAllColle
         parts.image("lockedDisabler", "panels/lockedDisabler");
         parts.image("lock", "panels/lock");
         ToolTipManager::current().assignToolTip(
-            LangManager::current().getLang("tooltip_lockedStage", localizedNameOf(TYPES[difficulty - 1])), *this, {},
-            {.showsOnTap = true});
+            LangManager::current().getLang("tooltip_lockedStage", localizedNameOf(DIFFICULTY_TYPES[difficulty - 1])),
+            *this, {}, {.showsOnTap = true});
     }
     setY(state == STATE_PASSED ? PASSED_CARD_Y : state == STATE_LOCKED ? LOCKED_CARD_Y : 0);
 }

@@ -11,7 +11,7 @@ class LevelState : public Container {
 public:
     static constexpr const char *TYPE_EASY = "Easy", *TYPE_MIDDLE = "Middle", *TYPE_HARD = "Hard";
     /// The difficulties, in the order in which the player has to win them.
-    static constexpr const char* TYPES[] = {TYPE_EASY, TYPE_MIDDLE, TYPE_HARD};
+    static constexpr const char* DIFFICULTY_TYPES[] = {TYPE_EASY, TYPE_MIDDLE, TYPE_HARD};
     static constexpr const char *STATE_ACTIVE = "Active", *STATE_PASSED = "Passed", *STATE_LOCKED = "Locked";
 
     static std::string localizedNameOf(const std::string& type);

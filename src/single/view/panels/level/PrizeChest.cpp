@@ -159,7 +159,7 @@ void PrizeChest::onAdsOpenChest()
     };
     Context::dispatcher().send(
         OpenPanelEvent::REWARDED_AD_PANEL,
-        {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onEarned = onEarned, .onClosed = onSeen}});
+        {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onRewardEarned = onEarned, .onAdClosed = onSeen}});
 }
 
 void PrizeChest::onAdWatched()

@@ -21,14 +21,15 @@ namespace {
 const GameEndVO EXAMPLE_VICTORY{
     .levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
 
-void chooseChest()
+void simulateChestTap()
 {
     if (auto* panel = PopUpManager::current().getPanel<ChestsPoiPanel>())
         static_cast<PoiPrizeChest&>(*panel->childByName("chest")).simulateTap();
 }
 
 const EventsMap::Route<ChestsPoiPanel> route{
-    OpenPanelEvent::CHESTS_POI_PANEL, {{"closed", EXAMPLE_VICTORY}, {"open", EXAMPLE_VICTORY, {}, chooseChest, 4}}};
+    OpenPanelEvent::CHESTS_POI_PANEL,
+    {{"closed", EXAMPLE_VICTORY}, {"open", EXAMPLE_VICTORY, {}, simulateChestTap, 4}}};
 
 } // namespace
 

@@ -58,11 +58,11 @@ void FindPoiItem::onBuyButton()
     ItemsModel::current().buyItem(_wantedItem.item, std::to_string(findLevelWithItem(_wantedItem.item)), _missingAmount,
                                   [panel = Weak(this)] {
                                       if (panel)
-                                          panel->onBought();
+                                          panel->onItemBought();
                                   });
 }
 
-void FindPoiItem::onBought()
+void FindPoiItem::onItemBought()
 {
     if (_wantedItem.callBack)
         _wantedItem.callBack(_wantedItem.item);

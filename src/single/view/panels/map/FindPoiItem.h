@@ -16,5 +16,5 @@ private:
 
     void onFindButton();
     void onBuyButton();
-    void onBought();
+    void onItemBought();
 };

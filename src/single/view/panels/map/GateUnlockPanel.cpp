@@ -85,7 +85,7 @@ void GateUnlockPanel::createChildren()
     createKeys(parts);
     createButton(parts);
     if (_init.callBack)
-        prepareCelebration();
+        prepareNewKeyAnimation();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onPanelOpened);
     closeWhen([this, keys = wonKeyCount()] { return wonKeyCount() != keys; }); // closes if another device has won a key
     announceContentReady();
@@ -133,7 +133,7 @@ void GateUnlockPanel::createButton(const LayoutParts& parts)
 
 /// Hides the tick of the key that was won last, so that it can appear with an animation. If this was the last missing
 /// key, also hides the text about missing keys, the combined key and the buttons until the keys have been combined.
-void GateUnlockPanel::prepareCelebration()
+void GateUnlockPanel::prepareNewKeyAnimation()
 {
     const auto isSolved = [](const Ref<GateUnlockItem>& key) { return key->solved(); };
     const auto last = std::ranges::find_if(_keys.rbegin(), _keys.rend(), isSolved);

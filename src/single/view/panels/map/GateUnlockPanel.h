@@ -35,7 +35,7 @@ private:
     void createKeys(const LayoutParts& parts);
     void createCraftedKey(const LayoutParts& parts);
     void createButton(const LayoutParts& parts);
-    void prepareCelebration();
+    void prepareNewKeyAnimation();
 
     void onPanelOpened();
     void moveKeysTogether();

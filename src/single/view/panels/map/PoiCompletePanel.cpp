@@ -4,7 +4,7 @@
 #include "view/panels/map/PoiExamples.h"
 
 static const EventsMap::Route<PoiCompletePanel> route{
-    OpenPanelEvent::POI_COMPLETE_PANEL, {{"", {PoiExamples::FIRST_HOUSE}, [] { PoiExamples::collectItems(); }}}};
+    OpenPanelEvent::POI_COMPLETE_PANEL, {{"", {PoiExamples::FIRST_HOUSE}, [] { PoiExamples::giveRequiredItems(); }}}};
 
 void PoiCompletePanel::createChildren()
 {

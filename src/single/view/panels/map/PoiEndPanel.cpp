@@ -20,16 +20,16 @@
 
 namespace {
 
-constexpr int LAST_POI_WITH_STATISTICS = 3;
+constexpr int LAST_POI_WITH_END_PANEL_STATISTICS = 3;
 
-GameEndVO exampleEnd(const char* ending)
+GameEndVO exampleAttemptEnd(const char* ending)
 {
     return {.levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = ending};
 }
 
 const EventsMap::Route<PoiEndPanel> route{
     OpenPanelEvent::POI_END_PANEL,
-    {{"won", exampleEnd(GameModel::END_SUCCESS)}, {"lost", exampleEnd(GameModel::END_TIMEOUT)}}};
+    {{"won", exampleAttemptEnd(GameModel::END_SUCCESS)}, {"lost", exampleAttemptEnd(GameModel::END_TIMEOUT)}}};
 
 } // namespace
 
@@ -104,7 +104,7 @@ void PoiEndPanel::onTryAgain()
 {
     AutoPopController::current().clearPendingEvents();
     close();
-    LivesModel::current().openLevelPanel(OpenPanelEvent::POI_START_PANEL, _gameEnd.levelNo);
+    LivesModel::current().openLevelStartPanel(OpenPanelEvent::POI_START_PANEL, _gameEnd.levelNo);
 }
 
 void PoiEndPanel::close(std::function<void()> onClose)
@@ -115,6 +115,6 @@ void PoiEndPanel::close(std::function<void()> onClose)
 
 void PoiEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_isWon && _houseNumber <= LAST_POI_WITH_STATISTICS)
+    if (_isWon && _houseNumber <= LAST_POI_WITH_END_PANEL_STATISTICS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _houseNumber));
 }

@@ -17,7 +17,7 @@ void setItemAmount(const std::string& item, int amount, const std::string& info 
 
 } // namespace
 
-void PoiExamples::collectItems(int levelNo, size_t kinds)
+void PoiExamples::giveRequiredItems(int levelNo, size_t kinds)
 {
     const LevelVO& poi = *LevelsModel::current().getLevel(levelNo);
     for (const RequiredItem& item : poi.requiredItems) {

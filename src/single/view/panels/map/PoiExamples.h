@@ -11,7 +11,7 @@ struct PoiExamples {
                          THIRD_HOUSE = LevelsModel::THIRD_POI_LEVEL_NO;
 
     /// Gives the player all that the house needs of its first `kinds` items, and half of what it needs of the others.
-    static void collectItems(int levelNo = FIRST_HOUSE, size_t kinds = 100);
+    static void giveRequiredItems(int levelNo = FIRST_HOUSE, size_t kinds = 100);
     /// Marks these houses of the first zone as won, and the others as not won.
     static void setWonHouses(const std::vector<int>& pois);
     /// Gives the player unlimited time for the second house, or takes it away.

@@ -51,8 +51,8 @@ bool PoiPanel::createViews(const Appearance& appearance)
 void PoiPanel::pointAtButtonForBeginners(const DisplayObject& button, const char* lastLevelKey)
 {
     const int lastLevel = static_cast<int>(Context::config()[lastLevelKey].integer());
-    if (_hasArrow || TutorialsModel::isTutorialDisplayed() || UserModel::current().isLevelFinished(lastLevel))
+    if (_isArrowShown || TutorialsModel::isTutorialDisplayed() || UserModel::current().isLevelFinished(lastLevel))
         return;
-    _hasArrow = true;
+    _isArrowShown = true;
     showArrowAt(button);
 }

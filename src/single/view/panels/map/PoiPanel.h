@@ -36,5 +36,5 @@ protected:
 private:
     int _levelNo = 0;
     std::vector<Ref<UnlockPoiItem>> _items;
-    bool _hasArrow = false;
+    bool _isArrowShown = false;
 };

@@ -35,11 +35,11 @@
 namespace {
 
 constexpr const char* LAYOUT = "PoiStartPanel";
-constexpr int LAST_POI_WITH_STATISTICS = 3;
+constexpr int LAST_POI_WITH_START_PANEL_STATISTICS = 3;
 
 void prepareExampleHouse(int poi, bool isOwned, bool isOffered)
 {
-    PoiExamples::collectItems(poi);
+    PoiExamples::giveRequiredItems(poi);
     PoiExamples::setUnlimitedTimeOwned(isOwned);
     PoiExamples::setUnlimitedTimeAdOffered(isOffered);
 }
@@ -80,13 +80,13 @@ void PoiStartPanel::createPlayButton(const LayoutParts& parts)
     _playButton = parts.button("playButton", "panels/poiButton", LangManager::current().getLang("button_play"),
                                [this] { onPlay(); });
     _playButton->addShadow();
-    _timeMark = parts.image("timeMark", "panels/poiInfinityIcon");
-    _playButton->container().addChildKeepingPosition(*_timeMark);
+    _unlimitedTimeMark = parts.image("timeMark", "panels/poiInfinityIcon");
+    _playButton->container().addChildKeepingPosition(*_unlimitedTimeMark);
 }
 
 void PoiStartPanel::createBuyTimeButton(const LayoutParts& parts)
 {
-    _buyTimeButton = parts.button("buyTimeButton", "panels/buyTime", "", [this] { onBuyTime(); });
+    _buyTimeButton = parts.button("buyTimeButton", "panels/buyTime", "", [this] { onBuyUnlimitedTime(); });
     _coinIcon = parts.image("coinIcon", "bars/coin");
     _buyTimeButton->container().addChildKeepingPosition(*_coinIcon);
     _ownedMark = parts.image("ownedMark", "panels/itemFoundMark");
@@ -106,18 +106,18 @@ void PoiStartPanel::createAdsButton(const LayoutParts& parts)
         ->setTouchable(false);
 }
 
-PoiStartPanel::UnlimitedTime PoiStartPanel::unlimitedTimeState() const
+PoiStartPanel::UnlimitedTimeState PoiStartPanel::unlimitedTimeState() const
 {
     const int number = poi().level;
     const auto first = static_cast<int>(Context::config()["MIN_INFINITY_TIME_LEVEL"].integer());
     if (number < first)
-        return UnlimitedTime::LOCKED;
+        return UnlimitedTimeState::LOCKED;
     if (ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number))
-        return UnlimitedTime::OWNED;
+        return UnlimitedTimeState::OWNED;
     if (number == first)
-        return UnlimitedTime::FREE;
-    return AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME) ? UnlimitedTime::FOR_AD
-                                                                                : UnlimitedTime::FOR_COINS;
+        return UnlimitedTimeState::FREE;
+    return AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME) ? UnlimitedTimeState::FOR_AD
+                                                                                : UnlimitedTimeState::FOR_COINS;
 }
 
 void PoiStartPanel::update()
@@ -125,9 +125,9 @@ void PoiStartPanel::update()
     for (const Ref<UnlockPoiItem>& item : items())
         item->update();
     _unlimitedTimeState = unlimitedTimeState();
-    const bool isLocked = _unlimitedTimeState == UnlimitedTime::LOCKED,
-               isOwned = _unlimitedTimeState == UnlimitedTime::OWNED,
-               isForAd = _unlimitedTimeState == UnlimitedTime::FOR_AD;
+    const bool isLocked = _unlimitedTimeState == UnlimitedTimeState::LOCKED,
+               isOwned = _unlimitedTimeState == UnlimitedTimeState::OWNED,
+               isForAd = _unlimitedTimeState == UnlimitedTimeState::FOR_AD;
     if (isForAd != _adsButton->isVisible()) { // the background has to be long enough for the visible buttons
         _adsButton->setVisible(isForAd);
         resizeBackground(isForAd ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
@@ -141,7 +141,7 @@ void PoiStartPanel::update()
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
     // While locked, unlimited time looks as if it cost coins.
-    const bool isForCoins = isLocked || _unlimitedTimeState == UnlimitedTime::FOR_COINS;
+    const bool isForCoins = isLocked || _unlimitedTimeState == UnlimitedTimeState::FOR_COINS;
     _coinIcon->setVisible(isForCoins);
     _buyTimeButton->setSkin(Button::UP_STATE,
                             AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
@@ -149,7 +149,7 @@ void PoiStartPanel::update()
 
     _txtTime->setVisible(!isOwned);
     _infinityIcon->setVisible(isOwned);
-    _timeMark->setVisible(isOwned);
+    _unlimitedTimeMark->setVisible(isOwned);
     _txtInfo->setText(
         LangManager::current().getLang(isOwned ? "panel_start_poi_info_infinityTime" : "panel_start_poi_info"));
     if (!isLocked && !isOwned && poi().level == 2)
@@ -158,9 +158,9 @@ void PoiStartPanel::update()
 
 void PoiStartPanel::onItemsChange()
 {
-    const UnlimitedTime before = _unlimitedTimeState;
+    const UnlimitedTimeState before = _unlimitedTimeState;
     update();
-    if (before != _unlimitedTimeState && _unlimitedTimeState == UnlimitedTime::OWNED)
+    if (before != _unlimitedTimeState && _unlimitedTimeState == UnlimitedTimeState::OWNED)
         AssetsManager::current().loadAssets(*this, AssetsMap::getHelperClips(),
                                             [] { GameScreen::playHelperAnimation(ItemsModel::INFINITY_TIME); });
 }
@@ -175,7 +175,7 @@ void PoiStartPanel::onPanelOpened()
     pointAtPlayButton();
 }
 
-void PoiStartPanel::onBuyTime()
+void PoiStartPanel::onBuyUnlimitedTime()
 {
     ItemsModel& items = ItemsModel::current();
     const std::string number = std::to_string(poi().level);
@@ -185,7 +185,7 @@ void PoiStartPanel::onBuyTime()
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    if (_unlimitedTimeState == UnlimitedTime::FOR_AD)
+    if (_unlimitedTimeState == UnlimitedTimeState::FOR_AD)
         return onWatchAd();
     if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
         dispatcher->send(
@@ -198,17 +198,17 @@ void PoiStartPanel::onBuyTime()
 /// The player gets unlimited time even if he closes the panel during the ad.
 void PoiStartPanel::onWatchAd()
 {
-    dispatcher->send(
-        OpenPanelEvent::REWARDED_AD_PANEL,
-        {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME, .onEarned = [number = std::to_string(poi().level)] {
-                         ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
-                     }}});
+    dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
+                     {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME,
+                                  .onRewardEarned = [number = std::to_string(poi().level)] {
+                                      ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
+                                  }}});
 }
 
 void PoiStartPanel::onPlay()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (poi().level <= LAST_POI_WITH_STATISTICS)
+    if (poi().level <= LAST_POI_WITH_START_PANEL_STATISTICS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_PLAY_CLICK, poi().level));
     if (LivesModel::current().fullLives() <= 0) {

@@ -13,7 +13,7 @@ public:
     void createChildren() override;
 
     /// This is the first house that offers unlimited time, so the player gets it for nothing.
-    bool isUnlimitedTimeFree() const { return _unlimitedTimeState == UnlimitedTime::FREE; }
+    bool isUnlimitedTimeFree() const { return _unlimitedTimeState == UnlimitedTimeState::FREE; }
 
     BubbleVO getPlayButtonAsTutorialBubble() const
     {
@@ -29,24 +29,24 @@ public:
 private:
     /// Unlimited time is offered from a certain house on. That house gives it away. Later houses sell it for coins, or
     /// for an ad if one is ready. A player who has got it for a house keeps it there.
-    enum class UnlimitedTime { LOCKED, FREE, FOR_AD, FOR_COINS, OWNED };
+    enum class UnlimitedTimeState { LOCKED, FREE, FOR_AD, FOR_COINS, OWNED };
 
-    UnlimitedTime _unlimitedTimeState = UnlimitedTime::LOCKED;
+    UnlimitedTimeState _unlimitedTimeState = UnlimitedTimeState::LOCKED;
     Ref<TextField> _txtInfo, _txtTime;
-    Ref<Image> _infinityIcon, _coinIcon, _timeMark, _ownedMark;
+    Ref<Image> _infinityIcon, _coinIcon, _unlimitedTimeMark, _ownedMark;
     Ref<Button> _playButton, _buyTimeButton, _adsButton;
     Ref<InfinityTimeToolTip> _toolTip;
 
     void createPlayButton(const LayoutParts& parts);
     void createBuyTimeButton(const LayoutParts& parts);
     void createAdsButton(const LayoutParts& parts);
-    UnlimitedTime unlimitedTimeState() const;
+    UnlimitedTimeState unlimitedTimeState() const;
     void update();
     void onItemsChange();
 
     void onPanelOpened();
     void pointAtPlayButton() { pointAtButtonForBeginners(*_playButton, "PRE_LEVEL_TUTORIAL_ARROW_LEVEL"); }
-    void onBuyTime();
+    void onBuyUnlimitedTime();
     void onWatchAd();
     void onPlay();
     void onCloseButton();

@@ -23,7 +23,7 @@ constexpr const char* LAYOUT = "PoiUnlockPanel";
 
 const EventsMap::Route<PoiUnlockPanel> route{
     OpenPanelEvent::POI_UNLOCK_PANEL,
-    {{"", {PoiExamples::FIRST_HOUSE}, [] { PoiExamples::collectItems(PoiExamples::FIRST_HOUSE, 1); }}}};
+    {{"", {PoiExamples::FIRST_HOUSE}, [] { PoiExamples::giveRequiredItems(PoiExamples::FIRST_HOUSE, 1); }}}};
 
 } // namespace
 
@@ -71,7 +71,7 @@ void PoiUnlockPanel::onLookForItem(const std::string& item)
 {
     const std::vector<int> levels = levelsWithItem(item);
     const UserModel& user = UserModel::current();
-    if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
+    if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_FIRST_GATE) &&
         !user.isLockOpened(LevelsModel::FIRST_GATE_NO))
         LevelStartPanel::PLAY_AGAIN_ITEM = item;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);

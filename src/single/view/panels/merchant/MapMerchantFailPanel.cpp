@@ -6,7 +6,8 @@
 #include "view/panels/merchant/MerchantExample.h"
 
 static const EventsMap::Route<MapMerchantFailPanel> route{
-    OpenPanelEvent::MAP_MERCHANT_FAIL, {{"", {MerchantExample::EVENT_ID}, [] { MerchantExample::prepare(2); }}}};
+    OpenPanelEvent::MAP_MERCHANT_FAIL,
+    {{"", {MerchantExample::EVENT_ID}, [] { MerchantExample::startAfterWonLevels(2); }}}};
 
 void MapMerchantFailPanel::createChildren()
 {

@@ -33,9 +33,9 @@ struct PlankColors {
 constexpr PlankColors WALL_COLORS{0x3A2058, 0x74507F, 0x33194C}, FRONT_COLORS{0xB5662A, 0xC9752B, 0x8E4A1C};
 constexpr Rect TABLE_STRETCHED_AREA{300, 186, 144, 60}; // in pixels of the table's picture
 
-const EventsMap::Route<MapMerchantPanel> route{
-    OpenPanelEvent::MAP_MERCHANT_PANEL,
-    {{"first", {}, [] { MerchantExample::prepare(0); }}, {"oneOpened", {}, [] { MerchantExample::prepare(4); }}}};
+const EventsMap::Route<MapMerchantPanel> route{OpenPanelEvent::MAP_MERCHANT_PANEL,
+                                               {{"first", {}, [] { MerchantExample::startAfterWonLevels(0); }},
+                                                {"oneOpened", {}, [] { MerchantExample::startAfterWonLevels(4); }}}};
 
 /// Fills the area with upright planks.
 void addPlanks(Container& view, const Rect& area, const PlankColors& colors)
@@ -53,7 +53,7 @@ void addPlanks(Container& view, const Rect& area, const PlankColors& colors)
 
 /// The layout is made for a stage of the default width. On another wide stage, the middle of each part keeps its share
 /// of the width.
-void keepShareOfWidth(DisplayObject& part, double width)
+void keepRelativeCenterX(DisplayObject& part, double width)
 {
     const double middle = part.bounds().center().x;
     part.setX(part.x() + middle * (width / LayoutManager::getDefaultLayoutSize().x - 1));
@@ -72,7 +72,7 @@ void MapMerchantPanel::createChildren()
     sounds = {"merchantIntro", "closePanel"};
     createViews();
     listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onMerchantGone);
-    listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);
+    listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTimeLeft);
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(BACKGROUND_ALPHA);
@@ -168,11 +168,11 @@ void MapMerchantPanel::createWideStall()
     _stall->setY(LayoutManager::askPoint(parts.key("stall")).y);
     const double above = _stall->y() / scale, below = AlignUtil::STAGE_HEIGHT / scale - above;
     addPlanks(*_stall, {0, -above, width, above}, WALL_COLORS);
-    keepShareOfWidth(*parts.image("glow", "panels/shopBackGlow"), width);
-    keepShareOfWidth(*parts.image("lantern", "panels/merchantLantern"), width);
+    keepRelativeCenterX(*parts.image("glow", "panels/shopBackGlow"), width);
+    keepRelativeCenterX(*parts.image("lantern", "panels/merchantLantern"), width);
     const Ref<Clip> merchant = createMerchant();
     LayoutManager::apply(merchant.get(), parts.key("merchant"));
-    keepShareOfWidth(*merchant, width);
+    keepRelativeCenterX(*merchant, width);
 
     constexpr double PLANKS_HIDDEN_HEIGHT = 10; // height of the part of the planks that the counter covers
     addPlanks(*_stall, {0, PLANKS_HIDDEN_HEIGHT, width, below - PLANKS_HIDDEN_HEIGHT}, FRONT_COLORS);
@@ -224,7 +224,7 @@ void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
     const Ref<TextField> sign = parts.text("txt" + number, LangManager::current().getLang(text, level));
     const bool isWide = AlignUtil::isLandscape();
     if (isWide)
-        keepShareOfWidth(*sign, AlignUtil::STAGE_WIDTH / _stall->scaleX());
+        keepRelativeCenterX(*sign, AlignUtil::STAGE_WIDTH / _stall->scaleX());
     for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
         const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClipOrEmpty(name, "Merchant"));
         clip->setScale(isWide ? WIDE_PARCEL_SCALE : PARCEL_SCALE);
@@ -249,10 +249,10 @@ void MapMerchantPanel::createButtons(const LayoutParts& parts)
     if (!AlignUtil::isLandscape())
         return;
     LayoutManager::position(_timeLabel.get(), "MapMerchantPanel.wide.timeButton");
-    keepShareOfWidth(*_timeLabel, AlignUtil::STAGE_WIDTH);
+    keepRelativeCenterX(*_timeLabel, AlignUtil::STAGE_WIDTH);
 }
 
-void MapMerchantPanel::updateTime()
+void MapMerchantPanel::updateTimeLeft()
 {
     _timeLabel->setLabel(MapMerchantModel::current().getTimeLabel());
 }

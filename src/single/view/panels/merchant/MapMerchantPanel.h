@@ -42,6 +42,6 @@ private:
     void extendToStageBottom(NineSlice& stall) const;
     void createParcel(const LayoutParts& parts, int index);
     void createButtons(const LayoutParts& parts);
-    void updateTime();
+    void updateTimeLeft();
     void onMerchantGone() { close(); }
 };

@@ -24,7 +24,7 @@
 namespace {
 
 constexpr double PARCEL_SCALE = 1.5;
-constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
+constexpr double MAP_OVERLAY_ALPHA = 0.75, TABLE_OVERLAY_ALPHA = 0.5;
 constexpr int MERCHANT_WAITING_FRAME = 25; // the frame of the merchant's clip in which he leans over the parcel
 // Height and middle of all views together, and how far they are moved down at most on a tall screen.
 constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_CONTENT_OFFSET_Y = 60;
@@ -49,8 +49,8 @@ void openExampleParcel()
 
 const EventsMap::Route<MapMerchantRewardPanel> route{
     OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-    {{"closed", {23}, [] { MerchantExample::prepare(3); }, {}, 4},
-     {"open", {26}, [] { MerchantExample::prepare(6); }, openExampleParcel, 6}},
+    {{"closed", {23}, [] { MerchantExample::startAfterWonLevels(3); }, {}, 4},
+     {"open", {26}, [] { MerchantExample::startAfterWonLevels(6); }, openExampleParcel, 6}},
     {.transition = PopUpManager::panelNoSlide}};
 
 } // namespace
@@ -81,7 +81,7 @@ void MapMerchantRewardPanel::createChildren()
 /// All views are created invisible: until the parcel has landed, only the map can be seen.
 void MapMerchantRewardPanel::createContent()
 {
-    _mapCover = addChild(make<Quad>(1, 1, 0));
+    _mapOverlay = addChild(make<Quad>(1, 1, 0));
     _content = addChild(make<Container>());
     const LayoutParts parts(*_content, "MapMerchantRewardPanel");
     _rays = parts.image("rays", "panels/merchantRays");
@@ -94,7 +94,7 @@ void MapMerchantRewardPanel::createContent()
     _merchant->setLooping(false);
     _merchant->jumpAndStop(MERCHANT_WAITING_FRAME);
     _content->setAlpha(0);
-    _mapCover->setAlpha(0);
+    _mapOverlay->setAlpha(0);
     updateLayout();
     DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { openParcel(); }, .noCanDo = true});
 }
@@ -107,7 +107,7 @@ void MapMerchantRewardPanel::onResize()
 void MapMerchantRewardPanel::updateLayout()
 {
     const Point stage = AlignUtil::screenSize();
-    for (const Ref<Quad>& veil : {_mapCover, _tableCover})
+    for (const Ref<Quad>& veil : {_mapOverlay, _tableOverlay})
         if (veil) {
             veil->setWidth(stage.x);
             veil->setHeight(stage.y);
@@ -184,7 +184,7 @@ void MapMerchantRewardPanel::onParcelLanded()
     for (const Ref<DisplayObject>& child : _content->children())
         if (child.get() != _parcel.get())
             tweenFrom(*child, 0.5, {.alpha = 0});
-    tween(*_mapCover, 0.5, {.alpha = MAP_COVER_ALPHA});
+    tween(*_mapOverlay, 0.5, {.alpha = MAP_OVERLAY_ALPHA});
     _canOpenParcel = true;
     scheduleParcelHop(0);
 }
@@ -242,11 +242,11 @@ void MapMerchantRewardPanel::showReward()
 {
     MapMerchantModel::current().onGetReward();
     const double tapPlace = _txtTapHint->y();
-    _tableCover = addChild(make<Quad>(1, 1, 0));
+    _tableOverlay = addChild(make<Quad>(1, 1, 0));
     _frontContent = addChild(make<Container>());
     updateLayout();
-    _tableCover->setAlpha(TABLE_COVER_ALPHA);
-    tweenFrom(*_tableCover, 0.5, {.alpha = 0});
+    _tableOverlay->setAlpha(TABLE_OVERLAY_ALPHA);
+    tweenFrom(*_tableOverlay, 0.5, {.alpha = 0});
     for (DisplayObject* part :
          std::initializer_list<DisplayObject*>{_rays.get(), _title.get(), _shadow.get(), _parcel.get()})
         _frontContent->addChild(Ref<DisplayObject>(part));
@@ -275,7 +275,7 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
     _autoClaimDelay.cancel();
     double flight = 0;
     if (_frontContent)
-        flight = ClaimFlight::flyRewards(*_frontContent);
+        flight = ClaimFlight::animateCoinsAndLivesToBars(*_frontContent);
     else
         Awards::landAllCoinsAndLives();
     if (_parcelIndex == MapMerchantModel::current().totalRewards())

@@ -33,8 +33,9 @@ private:
     bool _canOpenParcel = false; // the parcel has landed, and is closed
     bool _isClosed = false;
 
-    Ref<Quad> _mapCover, _tableCover; // black, in front of the map and in front of the table
-    // `_content` and `_frontContent` have the coordinates of the layout. `_frontContent` is in front of `_tableCover`.
+    Ref<Quad> _mapOverlay, _tableOverlay; // black, in front of the map and in front of the table
+    // `_content` and `_frontContent` have the coordinates of the layout. `_frontContent` is in front of
+    // `_tableOverlay`.
     Ref<Container> _content, _frontContent;
     Ref<Image> _rays, _table, _title;
     Ref<TextField> _txtTapHint;

@@ -5,7 +5,7 @@
 #include "view/panels/merchant/MerchantExample.h"
 
 static const EventsMap::Route<MapMerchantWinPanel> route{OpenPanelEvent::MAP_MERCHANT_WIN,
-                                                         {{"", {}, [] { MerchantExample::prepare(9); }}}};
+                                                         {{"", {}, [] { MerchantExample::startAfterWonLevels(9); }}}};
 
 void MapMerchantWinPanel::createChildren()
 {

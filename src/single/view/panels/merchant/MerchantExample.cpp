@@ -41,7 +41,7 @@ void loadEvent(int number, int wonLevels)
 
 } // namespace
 
-void MerchantExample::prepare(int wonLevels)
+void MerchantExample::startAfterWonLevels(int wonLevels)
 {
     UserModel& user = UserModel::current();
     user.user()->levels.clear();

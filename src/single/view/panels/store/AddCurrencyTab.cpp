@@ -124,7 +124,7 @@ void AddCurrencyTab::createDecorations()
 
 void AddCurrencyTab::showTween(double duration)
 {
-    constexpr double DELAY = 1, SLIDE_TIME = 1;
+    constexpr double DELAY = 1, DECORATION_SLIDE_TIME = 1;
     for (const Decoration& each : decorationsOf(_saleName)) {
         DisplayObject* image = childByName(each.layoutKey);
         if (!image)
@@ -134,7 +134,7 @@ void AddCurrencyTab::showTween(double duration)
             from.y = -y() - image->height();
         else
             from.x = each.side == Side::LEFT ? -x() - image->width() : AlignUtil::STAGE_WIDTH - x() + image->width();
-        tweenFrom(*image, SLIDE_TIME, from, Ease::backOut).after(DELAY);
+        tweenFrom(*image, DECORATION_SLIDE_TIME, from, Ease::backOut).after(DELAY);
     }
     StoreTab::showTween(duration);
 }

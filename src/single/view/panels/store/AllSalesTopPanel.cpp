@@ -17,19 +17,19 @@
 
 namespace {
 
-constexpr const char* FIRST_OFFER_ID = "6001"; // for players who have not bought anything yet
+constexpr const char* FIRST_PURCHASE_OFFER_ID = "6001"; // for players who have not bought anything yet
 constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
 constexpr int SECONDS_PER_MINUTE = 60, SECONDS_PER_HOUR = 60 * SECONDS_PER_MINUTE,
               SECONDS_PER_DAY = 24 * SECONDS_PER_HOUR, SECONDS_PER_WEEK = 7 * SECONDS_PER_DAY;
 
-LayoutParts partsOf(Container& view)
+LayoutParts layoutPartsOf(Container& view)
 {
     return LayoutParts(view, LayoutManager::keyForOrientation("PurchasePanel"));
 }
 
 /// The duration of the unlimited lives in an offer, such as "2 hours". Returns "" if the offer has lives of another
 /// type ("slot" or "refil").
-std::string livesText(const ProductVO::Award& award)
+std::string unlimitedLivesText(const ProductVO::Award& award)
 {
     const LangManager& texts = LangManager::current();
     if (award.lives == "sec")
@@ -62,14 +62,14 @@ std::string AllSalesTopPanel::getTimeLabel(int seconds)
 
 AllSalesTopPanel::AllSalesTopPanel()
 {
-    createFrame(partsOf(*this));
+    createFrame(layoutPartsOf(*this));
     updateViewWithData();
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
+    listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaymentSuccess);
     listen(dispatcher, ProductEvent::PAYMENT_FAILED, &AllSalesTopPanel::onPaymentFailed);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &AllSalesTopPanel::showPrice);
-    listen(dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
-    listen(dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
+    listen(dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimeLeft);
+    listen(dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimeLeft);
 }
 
 void AllSalesTopPanel::createFrame(const LayoutParts& parts)
@@ -86,8 +86,8 @@ void AllSalesTopPanel::createFrame(const LayoutParts& parts)
     _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
                               [this] { onBuy(); });
     dynamic_cast<Image&>(*_buyButton->support()).setColor(GOLD);
-    _goodsArea = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
-    _goodsArea->setAlpha(0);
+    _goodsTouchArea = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
+    _goodsTouchArea->setAlpha(0);
 }
 
 void AllSalesTopPanel::increaseHeight(double height)
@@ -109,7 +109,7 @@ void AllSalesTopPanel::checkMode()
     } else {
         const ProductVO* featured = ProductsModel::current().getCurrentFeaturedProduct();
         _mode = Mode::NORMAL;
-        _productId = featured ? featured->id : FIRST_OFFER_ID;
+        _productId = featured ? featured->id : FIRST_PURCHASE_OFFER_ID;
     }
 }
 
@@ -121,7 +121,7 @@ void AllSalesTopPanel::updateViewWithData()
     _txtTimer = nullptr;
     const LangManager& texts = LangManager::current();
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
-    const LayoutParts parts = partsOf(*_content);
+    const LayoutParts parts = layoutPartsOf(*_content);
     createAward(parts, product ? &product->award : nullptr);
     if (_mode == Mode::PROGRESSIVE_SALE) {
         parts.button("progSaleButton", "progSaleButton", texts.getLang("panel_allsales_limited_time"), {});
@@ -134,7 +134,7 @@ void AllSalesTopPanel::updateViewWithData()
                                      : _mode == Mode::PROGRESSIVE_SALE ? "panel_allsales_progressive_title"
                                                                        : "panel_allsales_regular_title"));
     showPrice();
-    showTimer();
+    showTimeLeft();
 }
 
 /// Shows coins and lives side by side. A progressive sale also has boosters, which need the lower half of the window.
@@ -144,9 +144,9 @@ void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Aw
     const Ref<NineSlice> window =
         parts.frame(hasBoosters ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
     const Rect goods = window->bounds(_buyButton->container());
-    _goodsArea->setPosition(goods.x, goods.y);
-    _goodsArea->setWidth(goods.width);
-    _goodsArea->setHeight(-goods.y); // the area reaches down to the button
+    _goodsTouchArea->setPosition(goods.x, goods.y);
+    _goodsTouchArea->setWidth(goods.width);
+    _goodsTouchArea->setHeight(-goods.y); // the area reaches down to the button
     if (_mode == Mode::NORMAL) {
         parts.image("coinsIconBack", "panels/itemsSupport");
         parts.image("livesIconBack", "panels/itemsSupport");
@@ -156,13 +156,13 @@ void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Aw
     row.image("plusIcon", "panels/plus");
     row.image("livesIcon", "icons/lives2");
     row.text("txtCoinsCount", award ? StringUtil::addDigitSeparators(int64_t{award->coins}) : "000");
-    row.text("txtLivesCount", award ? livesText(*award) : "000");
+    row.text("txtLivesCount", award ? unlimitedLivesText(*award) : "000");
     if (!hasBoosters) {
         const LangManager& texts = LangManager::current();
         parts.text("txtCoinsLabel", texts.getLang("panel_sale_coins"));
         parts.text("txtLivesLabel", texts.getLang("panel_sale_lives"));
     }
-    if (award && livesText(*award).empty())
+    if (award && unlimitedLivesText(*award).empty())
         showOnlyCoins(*window);
 }
 
@@ -214,7 +214,7 @@ int AllSalesTopPanel::secondsLeft() const
     return sale ? sale->secondsLeft() : 0;
 }
 
-void AllSalesTopPanel::showTimer()
+void AllSalesTopPanel::showTimeLeft()
 {
     if (!_txtTimer)
         return;
@@ -257,7 +257,7 @@ void AllSalesTopPanel::onBuy()
 }
 
 /// The next offer depends on what the player bought last.
-void AllSalesTopPanel::onPaid(const ProductEvent& event)
+void AllSalesTopPanel::onPaymentSuccess(const ProductEvent& event)
 {
     ProfileModel::current().lastuserPurchasePackageId = event.productId;
 }

@@ -37,8 +37,8 @@ private:
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // the views for the current mode
     Ref<Button> _buyButton;
-    Ref<Quad> _goodsArea;   // makes the goods a part of the button
-    bool _isPaying = false; // a payment is running, for this offer or for a package
+    Ref<Quad> _goodsTouchArea; // makes the goods a part of the button
+    bool _isPaying = false;    // a payment is running, for this offer or for a package
     Timer _paymentDotsTimer;
 
     void createFrame(const LayoutParts& parts);
@@ -47,11 +47,11 @@ private:
     void createAward(const LayoutParts& parts, const ProductVO::Award* award);
     void showOnlyCoins(const DisplayObject& window);
     void createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers);
-    void showTimer();
+    void showTimeLeft();
     int secondsLeft() const;
     void showPrice();
 
     void onBuy();
-    void onPaid(const ProductEvent& event);
+    void onPaymentSuccess(const ProductEvent& event);
     void onPaymentFailed();
 };

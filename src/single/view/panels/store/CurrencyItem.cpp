@@ -14,9 +14,9 @@ CurrencyItem::CurrencyItem(int no, const ProductVO& product, const std::string& 
     : StoreItem("CurrencyItem", product.id)
 {
     const int amount = currency == UserModel::CASH_CURRENCY ? product.award.cash : product.award.coins;
-    _parts.image("decor", "lavri");
-    _parts.fittedImage("icon", "icons/" + currency + std::to_string(no));
-    _txtCurrency = _parts.text("txtCurrency", StringUtil::addDigitSeparators(int64_t{amount}));
+    _layoutParts.image("decor", "lavri");
+    _layoutParts.fittedImage("icon", "icons/" + currency + std::to_string(no));
+    _txtCurrency = _layoutParts.text("txtCurrency", StringUtil::addDigitSeparators(int64_t{amount}));
     createBuyButton(product.priceDisplay, ProductEvent::REQUEST_PRODUCT_BUY_COINS);
     setProductAvailable(product.active);
 }
@@ -45,5 +45,5 @@ void CurrencyItem::setTag(const std::string& tagId)
 
 void CurrencyItem::showMascot()
 {
-    moveChild(*_parts.mascot("mascot", "saleMascot", LevelsModel::SELECTED_MAP), 0);
+    moveChild(*_layoutParts.mascot("mascot", "saleMascot", LevelsModel::SELECTED_MAP), 0);
 }

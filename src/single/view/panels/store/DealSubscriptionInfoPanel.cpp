@@ -27,14 +27,14 @@ void DealSubscriptionInfoPanel::createChildren()
     okButton->setY(okButton->y() - _benefits->unusedHeight());
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
-    showTime();
-    listen(*dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &DealSubscriptionInfoPanel::showTime);
+    showTimeLeft();
+    listen(*dispatcher, SubscriptionEvent::CURRENT_TIME_UPDATE, &DealSubscriptionInfoPanel::showTimeLeft);
 }
 
-void DealSubscriptionInfoPanel::showTime()
+void DealSubscriptionInfoPanel::showTimeLeft()
 {
     const SubscriptionModel& subscription = SubscriptionModel::current();
-    _benefits->showTime(subscription.daysLeft(), subscription.timeLabel());
+    _benefits->showTimeLeft(subscription.daysLeft(), subscription.timeLabel());
     if (!subscription.isActive())
         close();
 }

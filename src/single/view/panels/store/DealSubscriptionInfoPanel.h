@@ -11,5 +11,5 @@ public:
 private:
     Ref<DealSubBenefits> _benefits;
 
-    void showTime();
+    void showTimeLeft();
 };

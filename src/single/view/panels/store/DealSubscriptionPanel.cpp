@@ -29,8 +29,8 @@ void DealSubscriptionPanel::createChildren()
     _ampersand = parts.image("ampersand", "panels/ampersandBig");
     if (product()) {
         const long days = std::lround(product()->award.subscription / SECONDS_PER_DAY);
-        _benefits->showTime(std::to_string(days),
-                            texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
+        _benefits->showTimeLeft(std::to_string(days),
+                                texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
     }
     removeEmptySpace();
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);

@@ -23,7 +23,7 @@ std::string DealsPanel::saleId() const
     return sale ? sale->saleId : "";
 }
 
-void DealsPanel::createFrames(const LayoutParts& parts)
+void DealsPanel::createGoodsFrames(const LayoutParts& parts)
 {
     parts.frame("holder3", "panels/purchaseTabSupport", LayoutManager::askRectangle(parts.key("holder3.grid")));
     for (const char* rays : {"rays1", "rays2"})
@@ -32,7 +32,7 @@ void DealsPanel::createFrames(const LayoutParts& parts)
         parts.frame(holder);
 }
 
-void DealsPanel::createDetails(const LayoutParts& parts)
+void DealsPanel::createOfferDetails(const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
     parts.text("txtBody", texts.getLang("panel_deals_body"));

@@ -9,7 +9,7 @@ public:
 
 protected:
     std::string saleId() const override;
-    void createFrames(const LayoutParts& parts) override;
-    void createDetails(const LayoutParts& parts) override;
+    void createGoodsFrames(const LayoutParts& parts) override;
+    void createOfferDetails(const LayoutParts& parts) override;
     std::string timeLeft() const override;
 };

@@ -7,12 +7,12 @@
 
 LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", product.id)
 {
-    _parts.image("iconSupport", "panels/iconSupport");
-    _parts.fittedImage("icon", "icons/lives" + std::to_string(no));
-    _parts.text("txtDescription", LangManager::current().getLang(product.locale));
+    _layoutParts.image("iconSupport", "panels/iconSupport");
+    _layoutParts.fittedImage("icon", "icons/lives" + std::to_string(no));
+    _layoutParts.text("txtDescription", LangManager::current().getLang(product.locale));
     createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
-    const Ref<Image> coin = _parts.image("coinSymbol", "bars/coinSmall");
-    _txtCost = _parts.text("txtCost", "");
+    const Ref<Image> coin = _layoutParts.image("coinSymbol", "bars/coinSmall");
+    _txtCost = _layoutParts.text("txtCost", "");
     _buyButton->container().addChildKeepingPosition(*coin);
     _buyButton->container().addChildKeepingPosition(*_txtCost);
     updatePrice(StringUtil::addDigitSeparators(product.priceDisplay));

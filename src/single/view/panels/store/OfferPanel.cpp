@@ -47,7 +47,7 @@ std::string OfferPanel::livesText(const ProductVO& product)
 
 void OfferPanel::createBuyButton(const LayoutParts& parts, const std::string& texture)
 {
-    buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
+    buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buyProduct(); });
     buyButton->setEnabled(product() && product()->active);
     buyButton->setPrice(buyButton->label());
     if (product())
@@ -55,7 +55,7 @@ void OfferPanel::createBuyButton(const LayoutParts& parts, const std::string& te
     // From this event on, the price comes from the device's store.
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice);
     listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::schedulePaymentServiceCheck);
-    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
+    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaymentSuccess);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
 }
 
@@ -89,7 +89,7 @@ void OfferPanel::schedulePaymentServiceCheck()
         later(PAYMENT_SERVICE_CHECK_INTERVAL, &OfferPanel::checkPaymentService);
 }
 
-void OfferPanel::buy()
+void OfferPanel::buyProduct()
 {
     if (!Context::isOnline())
         return dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,

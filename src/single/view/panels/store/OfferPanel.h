@@ -29,7 +29,7 @@ protected:
     void checkPaymentService();
 
     /// Called after every payment, perhaps one from another panel or long ago, since the server may confirm it late.
-    virtual void onPaid(const ProductEvent&) { close(); }
+    virtual void onPaymentSuccess(const ProductEvent&) { close(); }
     void endPayment();
 
 private:
@@ -37,5 +37,5 @@ private:
 
     void showPrice();
     void schedulePaymentServiceCheck();
-    void buy();
+    void buyProduct();
 };

@@ -29,7 +29,7 @@ std::string ProgressiveSalePanel::saleId() const
     return DealsModel::current().progressiveSaleId();
 }
 
-void ProgressiveSalePanel::createFrames(const LayoutParts& parts)
+void ProgressiveSalePanel::createGoodsFrames(const LayoutParts& parts)
 {
     for (const char* holder : {"holder1", "holder2"})
         parts.frame(holder);
@@ -38,7 +38,7 @@ void ProgressiveSalePanel::createFrames(const LayoutParts& parts)
         parts.image(rays, "panels/rays");
 }
 
-void ProgressiveSalePanel::createDetails(const LayoutParts& parts)
+void ProgressiveSalePanel::createOfferDetails(const LayoutParts& parts)
 {
     parts.image("ampersand", "panels/ampersand");
     if (product()) {

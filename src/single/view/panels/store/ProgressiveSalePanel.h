@@ -13,8 +13,8 @@ public:
 
 protected:
     std::string saleId() const override;
-    void createFrames(const LayoutParts& parts) override;
-    void createDetails(const LayoutParts& parts) override;
+    void createGoodsFrames(const LayoutParts& parts) override;
+    void createOfferDetails(const LayoutParts& parts) override;
     std::string livesLabel(const ProductVO& product) const override;
     std::string timeLeft() const override;
 

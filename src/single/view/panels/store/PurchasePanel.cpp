@@ -37,7 +37,7 @@ namespace {
 // ---- example states for `./play --open`
 
 /// Lets the player watch ads for coins and lives, also if he has not won a level yet.
-void enableAds()
+void enableExampleAds()
 {
     ProfileModel::current().resetSpecialSale();
     ProfileModel::current().resetProgressiveSale();
@@ -59,7 +59,7 @@ void startProgressiveSale()
 
 const EventsMap::Route<PurchasePanel> route{
     OpenPanelEvent::PURCHASE_PANEL,
-    {{"coins", {UserModel::COINS_CURRENCY}, enableAds},
+    {{"coins", {UserModel::COINS_CURRENCY}, enableExampleAds},
      {"lives", {UserModel::LIVES}, [] { LivesModel::current().removeLife(1, false, 0, 0); }},
      {"sale", {UserModel::COINS_CURRENCY}, startProgressiveSale},
      {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
@@ -100,7 +100,7 @@ void PurchasePanel::offerLives(const Ref<PendingAction>& pendingAction)
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL,
                                    {.initObj = {.tab = UserModel::LIVES, .pendingAction = pendingAction}});
     else
-        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, pendingAction);
+        ConfirmBuyHelperPanel::offerHelper(HelpersModel::REFILL_LIVES, pendingAction);
 }
 
 // ---- creation and positions of the store's views
@@ -128,12 +128,12 @@ void PurchasePanel::createChildren()
     slideIn();
     createModalBackground();
     if (auto* lower = PopUpManager::current().getPanel<PurchasePanel>(); lower != this)
-        _coveredStore = lower;
-    fadeCoveredStore(0);
+        _storeBelow = lower;
+    fadeStoreBelow(0);
 
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
-    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
+    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaymentSuccess);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onPaymentFailed);
     listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onTopOfferPayment);
     listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onPaymentFailed);
@@ -222,7 +222,7 @@ void PurchasePanel::createModalBackground()
     _modalBackground->setScaleY(AlignUtil::STAGE_HEIGHT / scaleY());
 }
 
-void PurchasePanel::rebuild()
+void PurchasePanel::recreateViews()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -236,7 +236,7 @@ void PurchasePanel::rebuild()
 /// Builds the store again, since this player may see other products and prices.
 void PurchasePanel::onUserLoaded()
 {
-    rebuild();
+    recreateViews();
     onResize();
 }
 
@@ -244,7 +244,7 @@ void PurchasePanel::onUserLoaded()
 void PurchasePanel::onResize()
 {
     if (_layout != layoutKey())
-        rebuild();
+        recreateViews();
     if (_modalBackground)
         _modalBackground->dispose();
     PopUpManager::current().positionPanel(*this);
@@ -253,10 +253,10 @@ void PurchasePanel::onResize()
 
 /// Hides the store below this one, or shows it again. Otherwise it would be visible between the packages of this one.
 /// Does nothing if the lower store is closing, too.
-void PurchasePanel::fadeCoveredStore(double alpha)
+void PurchasePanel::fadeStoreBelow(double alpha)
 {
-    if (_coveredStore && PopUpManager::current().getPanel<PurchasePanel>() == _coveredStore.get())
-        _coveredStore->tween(*_coveredStore.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
+    if (_storeBelow && PopUpManager::current().getPanel<PurchasePanel>() == _storeBelow.get())
+        _storeBelow->tween(*_storeBelow.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
 }
 
 /// An alert over a store can lead to a second store above the first one. Only the upper store handles purchases.
@@ -301,7 +301,7 @@ void PurchasePanel::onWatchAd()
     const AdPlacementVO* offer = AdMediationModel::current().getItem(adPlacement());
     const int amount = offer ? AdMediationModel::getCoins(*offer) : 0;
     dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
-                     {.initObj = {.placement = adPlacement(), .onClosed = [store = Weak(this), amount] {
+                     {.initObj = {.placement = adPlacement(), .onAdClosed = [store = Weak(this), amount] {
                                       if (!store || !store->_adsButton)
                                           return;
                                       store->_adsButton->setVisible(false);
@@ -423,7 +423,7 @@ void PurchasePanel::buyLives(const std::string& id)
 // ---- after a payment: new offers, and closing the store
 
 /// A store with lives ignores payments in the store above it, which only bring the coins for the lives.
-void PurchasePanel::onPaid(const ProductEvent& event)
+void PurchasePanel::onPaymentSuccess(const ProductEvent& event)
 {
     if (_isLivesTab && _payment == NOTHING)
         return;
@@ -468,7 +468,7 @@ void PurchasePanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isCloseRequested, true))
         return;
-    fadeCoveredStore(1);
+    fadeStoreBelow(1);
     _tab->flatten();
     Panel::close(std::move(onClose));
 }
@@ -476,6 +476,6 @@ void PurchasePanel::close(std::function<void()> onClose)
 void PurchasePanel::dispose()
 {
     if (!_isCloseRequested)
-        fadeCoveredStore(1);
+        fadeStoreBelow(1);
     Panel::dispose();
 }

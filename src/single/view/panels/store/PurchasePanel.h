@@ -48,16 +48,16 @@ private:
     Ref<StoreTab> _tab;
     Ref<Button> _adsButton;
     Ref<DisplayObject> _modalBackground;
-    Weak<PurchasePanel> _coveredStore; // the store from which this one was opened
+    Weak<PurchasePanel> _storeBelow; // the store from which this one was opened
 
     void createViews();
-    void rebuild();
+    void recreateViews();
     void onUserLoaded();
     void createFrame();
     void createTab();
     void slideIn();
     void createModalBackground();
-    void fadeCoveredStore(double alpha);
+    void fadeStoreBelow(double alpha);
     bool isTopmostStore() const;
 
     void createAdsButton();
@@ -69,7 +69,7 @@ private:
     void onBuyLives(const ProductEvent& event);
     void buyLives(const std::string& id);
     void showPaymentProgress();
-    void onPaid(const ProductEvent& event);
+    void onPaymentSuccess(const ProductEvent& event);
     void onUserDataChange();
     void onTopOfferPayment();
     void onPaymentFailed();

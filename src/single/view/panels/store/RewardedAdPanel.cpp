@@ -86,7 +86,7 @@ void RewardedAdPanel::requestAd()
     _isAdRequested = true;
     ads.showAdsAndGetAward(
         init.placement,
-        [leave, onSeen = init.onClosed] {
+        [leave, onSeen = init.onAdClosed] {
             leave();
             if (onSeen)
                 onSeen();
@@ -95,7 +95,7 @@ void RewardedAdPanel::requestAd()
             if (panel)
                 panel->onAdEnded();
         },
-        init.onEarned);
+        init.onRewardEarned);
 }
 
 /// If the player has closed the panel himself, he gets no error message.

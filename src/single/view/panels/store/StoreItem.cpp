@@ -7,18 +7,20 @@
 #include "utils/LayoutManager.h"
 
 StoreItem::StoreItem(const std::string& layout, std::string productId)
-    : _parts(*this, LayoutManager::keyForOrientation(layout)), _productId(std::move(productId))
+    : _layoutParts(*this, LayoutManager::keyForOrientation(layout)), _productId(std::move(productId))
 {
     // on a wide stage the rows have no frames, since they lie in a panel that has one
-    _background = _parts.frame("support", AlignUtil::isLandscape() ? "panels/giftSupport" : "panels/panelShopBack",
-                               LayoutManager::askRectangle(_parts.key("support.grid")));
+    _background =
+        _layoutParts.frame("support", AlignUtil::isLandscape() ? "panels/giftSupport" : "panels/panelShopBack",
+                           LayoutManager::askRectangle(_layoutParts.key("support.grid")));
 }
 
 void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent> request)
 {
     _price = price;
-    _buyButton = _parts.button("buyButton", "panels/specialBuyButton", price,
-                               [this, request] { Context::dispatcher().send(request, {.productId = _productId}); });
+    _buyButton = _layoutParts.button("buyButton", "panels/specialBuyButton", price, [this, request] {
+        Context::dispatcher().send(request, {.productId = _productId});
+    });
     _buyButton->setPrice(price);
     _buyButton->name = "buy" + _productId;
     ButtonEffects effects = Button::DEFAULT_EFFECT;

@@ -22,7 +22,7 @@ protected:
     /// `layout` has a variant for each orientation of the device.
     StoreItem(const std::string& layout, std::string productId);
 
-    const LayoutParts _parts;
+    const LayoutParts _layoutParts;
     Ref<Button> _buyButton;
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);

@@ -14,14 +14,14 @@ void TimedOfferPanel::createChildren()
     const std::string layout = LayoutManager::keyForOrientation(_appearance.layout);
     createCommonChildren(layout, LangManager::current().getLang(_appearance.title));
     const LayoutParts parts(*this, layout);
-    createFrames(parts);
+    createGoodsFrames(parts);
     createGoods(parts);
     createBuyButton(parts, "panels/specialBuyButton");
     if (product())
-        createPriceCut(parts);
-    createDetails(parts);
+        createDiscountLabel(parts);
+    createOfferDetails(parts);
     _txtTimer = parts.text("txtTimer", "");
-    showTime();
+    showTimeLeft();
     announceContentReady();
     checkPaymentService();
 }
@@ -45,7 +45,7 @@ void TimedOfferPanel::createGoods(const LayoutParts& parts)
     parts.text("txtLives", product() ? livesLabel(*product()) : "");
 }
 
-void TimedOfferPanel::createPriceCut(const LayoutParts& parts) const
+void TimedOfferPanel::createDiscountLabel(const LayoutParts& parts) const
 {
     const LangManager& texts = LangManager::current();
     parts.image("arrow", "panels/dealArrowSupport");
@@ -53,7 +53,7 @@ void TimedOfferPanel::createPriceCut(const LayoutParts& parts) const
     parts.text("txtLabel", texts.getLang("panel_deals_arrow_label"));
 }
 
-void TimedOfferPanel::showTime()
+void TimedOfferPanel::showTimeLeft()
 {
     _txtTimer->setText(timeLeft());
 }
@@ -61,12 +61,12 @@ void TimedOfferPanel::showTime()
 /// Closes the panel when the offer has ended. A payment that has begun by then still counts.
 void TimedOfferPanel::onTimeUpdate(const ProfileEvent& event)
 {
-    showTime();
+    showTimeLeft();
     if (event.cooldown <= 0)
         close();
 }
 
-void TimedOfferPanel::onPaid(const ProductEvent& event)
+void TimedOfferPanel::onPaymentSuccess(const ProductEvent& event)
 {
     if (!product() || event.productId != productId)
         return endPayment();

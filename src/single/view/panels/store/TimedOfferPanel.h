@@ -19,20 +19,20 @@ protected:
 
     virtual std::string saleId() const = 0;
     /// Creates the frames behind the goods.
-    virtual void createFrames(const LayoutParts& parts) = 0;
+    virtual void createGoodsFrames(const LayoutParts& parts) = 0;
     /// Creates what only this kind of offer shows.
-    virtual void createDetails(const LayoutParts& parts) = 0;
+    virtual void createOfferDetails(const LayoutParts& parts) = 0;
     virtual std::string livesLabel(const ProductVO& product) const { return livesText(product); }
     virtual std::string timeLeft() const = 0;
 
     void onTimeUpdate(const struct ProfileEvent& event);
-    void onPaid(const ProductEvent& event) override;
+    void onPaymentSuccess(const ProductEvent& event) override;
 
 private:
     const Appearance _appearance;
     Ref<TextField> _txtTimer;
 
-    void showTime();
+    void showTimeLeft();
     void createGoods(const LayoutParts& parts);
-    void createPriceCut(const LayoutParts& parts) const;
+    void createDiscountLabel(const LayoutParts& parts) const;
 };

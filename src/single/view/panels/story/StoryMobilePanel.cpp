@@ -44,8 +44,8 @@ const EventsMap::Route<StoryMobilePanel> route{
     {{"new", {}, [] { prepareExampleStory(1, 1); }, {}, 7},
      {"again", {.fromButton = true}, [] { prepareExampleStory(1, 3); }, {}, 3}}};
 
-// Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
-constexpr double PAGE_FADE_TIME = 0.3, PAGE_SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, TEXT_WRITING_TIME = 5;
+// Seconds. `DELAY_BETWEEN_PAGES` passes after one page has slid out and before the next slides in.
+constexpr double PAGE_FADE_TIME = 0.3, PAGE_SLIDE_TIME = 0.2, DELAY_BETWEEN_PAGES = 0.02, TEXT_WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
 constexpr Color PAGE_BACKGROUND_COLOR = 0x2A1230; // visible only on an upright stage
 constexpr double MIN_PAGE_TURN_SWIPE = 100;       // after a shorter swipe, the page slides back
@@ -161,8 +161,8 @@ void StoryMobilePanel::createButtons()
     const AssetsManager& assets = AssetsManager::current();
     if (!SetupMap::FIRST_RUN) {
         const Ref<Texture> arrow = assets.getTexture("scrollButton");
-        _nextButton = addChild(Button::createButton(arrow, [this] { goNext(); }));
-        _previousButton = addChild(Button::createButton(arrow, [this] { goPrevious(); }));
+        _nextButton = addChild(Button::createButton(arrow, [this] { goToNextPage(); }));
+        _previousButton = addChild(Button::createButton(arrow, [this] { goToPreviousPage(); }));
         LayoutManager::apply(_nextButton.get(), "StoryPanel.nextButton");
         LayoutManager::apply(_previousButton.get(), "StoryPanel.previousButton");
         _nextButton->name = "nextButton";
@@ -205,7 +205,7 @@ void StoryMobilePanel::setCurrentStory(int number)
     if (number == 0)
         return;
     _currentStory = number;
-    _tapCount = 0;
+    _tapsAfterTextShown = 0;
     _textTween.stop();
     _text->setMask(nullptr);
     _text->setAlpha(1);
@@ -221,7 +221,7 @@ void StoryMobilePanel::setCurrentStory(int number)
         tweenFrom(*part, PAGE_FADE_TIME, {.alpha = 0});
     updateLayout();
     if (_isTextAnimated)
-        writeText();
+        startTextAnimation();
 }
 
 void StoryMobilePanel::updateLayout()
@@ -322,7 +322,7 @@ void StoryMobilePanel::onResize()
 }
 
 /// A slanted edge runs over the text and uncovers it.
-void StoryMobilePanel::writeText()
+void StoryMobilePanel::startTextAnimation()
 {
     const double width = _text->width(), height = _text->height();
     _textMask = make<Shape>();
@@ -340,12 +340,13 @@ void StoryMobilePanel::showFullText()
 {
     _automaticPageTurn.cancel();
     _textTween.stop();
-    _tapCount = 0;
+    _tapsAfterTextShown = 0;
     _text->setMask(nullptr);
     const bool isNewest = _currentStory == ProfileModel::current().storyNo();
     if (_isTextAnimated && isNewest && _currentStory < _lastPage && isLastButOnePage(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
-        _automaticPageTurn = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
+        _automaticPageTurn =
+            later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goToNextPage);
         return;
     }
     _isTextAnimated = false;
@@ -369,13 +370,13 @@ void StoryMobilePanel::closeWhenLevelLoaded()
     listen(*dispatcher, ScreenEvent::FIRST_LEVEL_ASSETS_LOADED, &StoryMobilePanel::closeWhenLevelLoaded);
 }
 
-void StoryMobilePanel::goNext()
+void StoryMobilePanel::goToNextPage()
 {
     if (_currentStory < _lastPage && !_isPageSliding)
         slideToPage(_currentStory + 1, 1);
 }
 
-void StoryMobilePanel::goPrevious()
+void StoryMobilePanel::goToPreviousPage()
 {
     if (_currentStory > _firstPage && !_isPageSliding)
         slideToPage(_currentStory - 1, -1);
@@ -389,7 +390,7 @@ void StoryMobilePanel::slideToPage(int toPage, double side)
     const double width = _picture->width();
     tween(*_picture, PAGE_SLIDE_TIME, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
     tween(*_text, PAGE_SLIDE_TIME / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
-    _pageSlideInDelay = later(PAGE_SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
+    _pageSlideInDelay = later(PAGE_SLIDE_TIME + DELAY_BETWEEN_PAGES, &StoryMobilePanel::slidePageIn, toPage, side);
 }
 
 void StoryMobilePanel::slidePageIn(int page, double side)
@@ -398,7 +399,7 @@ void StoryMobilePanel::slidePageIn(int page, double side)
     const double width = _picture->width();
     _picture->setX(side > 0 ? AlignUtil::STAGE_WIDTH + width : -width);
     tween(*_picture, PAGE_SLIDE_TIME, {.x = _pictureRestPosition.x})
-        .after(PAGE_INTERVAL)
+        .after(DELAY_BETWEEN_PAGES)
         .then(&StoryMobilePanel::onPageShown);
 }
 
@@ -417,7 +418,7 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
         onSwipe(std::trunc(way.x));
     } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
-        slideBack();
+        slidePageBack();
         if (_canBeTap)
             onTap();
     }
@@ -431,14 +432,14 @@ void StoryMobilePanel::onSwipe(double distance)
     _isSwiping = false;
     const Ref<Button>& button = distance < 0 ? _nextButton : _previousButton;
     if (!button || !button->isVisible())
-        slideBack();
+        slidePageBack();
     else if (distance < 0)
-        goNext();
+        goToNextPage();
     else
-        goPrevious();
+        goToPreviousPage();
 }
 
-void StoryMobilePanel::slideBack()
+void StoryMobilePanel::slidePageBack()
 {
     tween(*_picture, PAGE_SLIDE_TIME, {.x = _pictureRestPosition.x});
 }
@@ -451,12 +452,12 @@ void StoryMobilePanel::onTap()
     constexpr double MIN_READING_TIME = 1;
     if (_tapIgnoreTimer.isPending())
         return;
-    if (_textTween.isPending()) {
+    if (_textTween.isUnfinished()) {
         showFullText();
         _tapIgnoreTimer = later(MIN_READING_TIME, [] {});
     } else if (_automaticPageTurn.isPending())
-        goNext();
-    else if (++_tapCount == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
+        goToNextPage();
+    else if (++_tapsAfterTextShown == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
         close();
 }
 

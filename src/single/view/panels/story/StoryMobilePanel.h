@@ -35,7 +35,7 @@ private:
     bool _isTextAnimated = false; // the text appears gradually, and the next page may follow automatically
     bool _isClosed = false;
     bool _isLoadingCurtainShown = false;
-    int _tapCount = 0; // taps since the whole text is visible
+    int _tapsAfterTextShown = 0; // taps since the whole text is visible
 
     Ref<Quad> _background, _pageBackground;
     Ref<Image> _picture;
@@ -69,19 +69,19 @@ private:
     void resizeText(double width, double height);
     void reportFunnelStep(const char* first, const char* gate) const;
 
-    void writeText();
+    void startTextAnimation();
     void showFullText();
     void closeAfterDelay();
     void closeWhenLevelLoaded();
 
-    void goNext();
-    void goPrevious();
+    void goToNextPage();
+    void goToPreviousPage();
     void slideToPage(int toPage, double side);
     void slidePageIn(int page, double side);
     void onPageShown() { _isPageSliding = false; }
     void onTouch(const struct TouchEvent& event);
     void onSwipe(double distance);
-    void slideBack();
+    void slidePageBack();
     void onTap();
 
     void endMusic();

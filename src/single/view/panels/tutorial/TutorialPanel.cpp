@@ -53,7 +53,7 @@ int maxMissedTaps()
 /// The free tiles of the level in play. Empty if a panel is open above the level.
 std::vector<Rect> freeTilesBounds()
 {
-    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
+    const GameScreen* level = ScreensManager::currentScreenAs<GameScreen>();
     if (!level || !level->board() || PopUpManager::current().panelsNo() > 0)
         return {};
     std::vector<Tile*> free;
@@ -64,9 +64,9 @@ std::vector<Rect> freeTilesBounds()
 }
 
 /// The bars that the player needs during an attempt: the time, the tasks, the boosters and the pause button.
-std::vector<Rect> neededBarsBounds()
+std::vector<Rect> importantBarsBounds()
 {
-    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
+    const GameScreen* level = ScreensManager::currentScreenAs<GameScreen>();
     if (!level)
         return {};
     std::vector<Rect> bars{level->getTutorialBubblesForTimeLeft().bounds};
@@ -81,7 +81,7 @@ std::vector<Rect> neededBarsBounds()
 
 /// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `importantAreas`, and
 /// everything else as `otherAreas`: large pictures such as the background, and grey buttons.
-void collectContent(const DisplayObject& view, KeptAreas& kept)
+void collectAreasToKeepVisible(const DisplayObject& view, AreasToKeepVisible& kept)
 {
     constexpr double MAX_ICON_SIZE = 150;
     if (!view.isVisible() || view.alpha() == 0)
@@ -92,7 +92,7 @@ void collectContent(const DisplayObject& view, KeptAreas& kept)
     const auto* button = dynamic_cast<const Button*>(&view);
     if (container && !container->clip() && !button) {
         for (const Ref<DisplayObject>& child : container->children())
-            collectContent(*child, kept);
+            collectAreasToKeepVisible(*child, kept);
         return;
     }
     const Rect area = text ? toStage.boundsOf(text->textBounds()) : view.transformedBounds(toStage);
@@ -163,7 +163,7 @@ void TutorialPanel::createOverlay()
     const Ref<TutorialScreen> darkness = addChild(make<TutorialScreen>(alpha));
     if (alpha > 0)
         for (const BubbleVO& bubble : _step.bubbles)
-            darkness->addHole(bubble);
+            darkness->addHighlight(bubble);
     darkness->bubbles = _step.touchAreas();
 }
 
@@ -176,7 +176,7 @@ std::string TutorialPanel::messageText() const
 const Panel* TutorialPanel::explainedPanel() const
 {
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
-    const auto isOnTop = [top](const BubbleVO& bubble) { return bubble.target && bubble.target->isInside(*top); };
+    const auto isOnTop = [top](const BubbleVO& bubble) { return bubble.target && bubble.target->isDescendantOf(*top); };
     return top && std::ranges::any_of(_step.bubbles, isOnTop) ? top : nullptr;
 }
 
@@ -188,7 +188,7 @@ void TutorialPanel::createMessage()
         return createMessageAbout(*panel);
     constexpr double MAX_FLAT_MESSAGE_WIDTH = 900, FLAT_MESSAGE_HEIGHT = 120;
     const MessageBoundsVO& place = _step.panel;
-    const Point usual = TutorialStep::messageSize();
+    const Point usual = TutorialStep::defaultMessageSize();
     createMessageView({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     positionMessage();
     if (!AlignUtil::isLandscape() || (!coversTiles() && !coversPauseButton()))
@@ -214,8 +214,8 @@ void TutorialPanel::createMessageAbout(const Panel& panel)
                      NARROW_MESSAGE_WIDTH_ON_UPRIGHT_STAGE = 320;
     constexpr Point FLAT_MESSAGE_SIZE_BESIDE_PANEL{740, 150};
     constexpr CoveredAreas NEGLIGIBLE_COVERED_AREAS{.others = 5000};
-    KeptAreas kept;
-    collectContent(panel, kept);
+    AreasToKeepVisible kept;
+    collectAreasToKeepVisible(panel, kept);
     for (ArrowVO& arrow : _step.arrows)
         arrow = TutorialGeometry::chooseArrowSide(arrow, kept.importantAreas);
 
@@ -223,7 +223,7 @@ void TutorialPanel::createMessageAbout(const Panel& panel)
     const auto tryMessage = [&](const Ref<Container>& message, Point center) {
         const Point size{message->width(), message->height()};
         const MessagePlace place = MessagePlace::find(_step, size, center - size * 0.5, kept);
-        if (_message && (best.covered < NEGLIGIBLE_COVERED_AREAS || place.covered >= best.covered))
+        if (_message && (best.coveredAreas < NEGLIGIBLE_COVERED_AREAS || place.coveredAreas >= best.coveredAreas))
             return;
         best = place;
         showMessage(message);
@@ -237,7 +237,7 @@ void TutorialPanel::createMessageAbout(const Panel& panel)
         const double width = std::clamp(right - left, MIN_NARROW_MESSAGE_WIDTH, MAX_NARROW_MESSAGE_WIDTH);
         tryMessage(make<NarrowTutorialMessage>(messageText(), width), {(left + right) / 2, highlights.center().y});
     }
-    for (const Point size : {TutorialStep::messageSize(), FLAT_MESSAGE_SIZE_BESIDE_PANEL})
+    for (const Point size : {TutorialStep::defaultMessageSize(), FLAT_MESSAGE_SIZE_BESIDE_PANEL})
         tryMessage(make<TutorialMessage>(messageText(), size, _step.icon), highlights.center());
     if (!AlignUtil::isLandscape())
         tryMessage(make<NarrowTutorialMessage>(messageText(), NARROW_MESSAGE_WIDTH_ON_UPRIGHT_STAGE),
@@ -273,7 +273,7 @@ bool TutorialPanel::coversTiles() const
 /// Always false if the game stands still during the tutorial, since nobody needs the pause button then.
 bool TutorialPanel::coversPauseButton() const
 {
-    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
+    const GameScreen* level = ScreensManager::currentScreenAs<GameScreen>();
     const DisplayObject* pause = level && _step.invisibleBubble ? level->pauseButton() : nullptr;
     return pause && !intersect(_message->bounds(), pause->bounds(Context::stage())).isEmpty();
 }
@@ -293,8 +293,8 @@ void TutorialPanel::positionMessage()
     }
     const bool isBoardDark =
         !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isTile);
-    const KeptAreas kept{.importantAreas = isBoardDark ? std::vector<Rect>() : freeTilesBounds(),
-                         .otherAreas = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>()};
+    const AreasToKeepVisible kept{.importantAreas = isBoardDark ? std::vector<Rect>() : freeTilesBounds(),
+                                  .otherAreas = _step.invisibleBubble ? importantBarsBounds() : std::vector<Rect>()};
     _message->setPosition(MessagePlace::find(_step, size, wanted, kept).position);
 }
 
@@ -328,13 +328,13 @@ void TutorialPanel::createSkipButton()
 void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onHighlightTouch);
-    DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onMissedTap(); }});
+    DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onTapOutsideHighlights(); }});
     // Any tap closes an optional step. But a tap in the first moment was probably meant for the board, so it is
     // ignored.
-    constexpr double OFFER_CLOSE_DELAY = 0.7;
+    constexpr double OPTIONAL_STEP_CLOSE_DELAY = 0.7;
     const bool isOffer = TutorialStep::find(_step.id).isOptional;
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
-    if (const double delay = isOffer ? OFFER_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
+    if (const double delay = isOffer ? OPTIONAL_STEP_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
         _closableFromTime = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
     constexpr double MESSAGE_DISPLAY_TIME = 10;
     if (!_isClosedByTap && _step.invisibleBubble) // the game continues, and the message may be in its way
@@ -345,7 +345,7 @@ void TutorialPanel::setupTouches()
 /// board don't mean that yet, only the removal of tiles does, unless a tap anywhere closes the panel.
 void TutorialPanel::onHighlightTouch(const TouchEvent& event)
 {
-    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
+    const GameScreen* level = ScreensManager::currentScreenAs<GameScreen>();
     for (const Touch& touch : event.touches) {
         if (touch.phase != Touch::Phase::BEGAN || touch.isOn(*this) ||
             !TutorialsModel::isLocationPermitted(touch.position))
@@ -353,7 +353,7 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
         const bool isOnBoard = level && level->isOnPlayground(touch);
         if (!isOnBoard || _isClosedByTap)
             reportMessageRead();
-        ++_missedTapCount; // if the tap has an effect, that ends the step
+        ++_tapsOutsideHighlights; // if the tap has an effect, that ends the step
         if ((isOnBoard && _isClosedByTap) || isPlayerStuck())
             requestClose();
     }
@@ -361,22 +361,22 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
 
 bool TutorialPanel::isPlayerStuck() const
 {
-    return maxMissedTaps() > 0 && _missedTapCount > maxMissedTaps();
+    return maxMissedTaps() > 0 && _tapsOutsideHighlights > maxMissedTaps();
 }
 
 /// Handles taps on the message or outside the highlights. If such taps end the step, the message doesn't count as read.
-void TutorialPanel::onMissedTap()
+void TutorialPanel::onTapOutsideHighlights()
 {
     constexpr int MAX_REPORTED_TAPS = 3;
-    ++_missedTapCount;
+    ++_tapsOutsideHighlights;
     if (Clock::current().seconds() < _closableFromTime) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
     if (_isClosedByTap || isPlayerStuck())
         return requestClose();
-    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _missedTapCount <= MAX_REPORTED_TAPS)
-        FunnelController::funnel(_step.countClicksKey + std::to_string(_missedTapCount));
+    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _tapsOutsideHighlights <= MAX_REPORTED_TAPS)
+        FunnelController::funnel(_step.countClicksKey + std::to_string(_tapsOutsideHighlights));
     restartReadingTime();
 }
 

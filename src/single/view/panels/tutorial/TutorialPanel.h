@@ -19,14 +19,14 @@ public:
     void createChildren() override;
 
 protected:
-    void handleBackKey() override { onMissedTap(); }
+    void handleBackKey() override { onTapOutsideHighlights(); }
 
 private:
     TutorialVO _step;
     Ref<Container> _message;
-    bool _isClosedByTap = false;  // a tap anywhere closes the panel
-    double _closableFromTime = 0; // in seconds of `Clock`; earlier taps don't close the panel
-    int _missedTapCount = 0;      // how often the player has tapped anywhere without ending the step
+    bool _isClosedByTap = false;    // a tap anywhere closes the panel
+    double _closableFromTime = 0;   // in seconds of `Clock`; earlier taps don't close the panel
+    int _tapsOutsideHighlights = 0; // how often the player has tapped anywhere without ending the step
 
     void appear();
     void setTransition(bool isSilent);
@@ -46,7 +46,7 @@ private:
     void createSkipButton();
     void setupTouches();
     void onHighlightTouch(const TouchEvent& event);
-    void onMissedTap();
+    void onTapOutsideHighlights();
     bool isPlayerStuck() const;
     void reportMessageRead();
     void requestClose();

@@ -306,7 +306,7 @@ TEST_F(FriendsPanelsTest, a_tap_invites_a_friend_once)
         closeAll();
         run->command("login ok");
     }
-    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+    Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
     run->play(2);
     const auto offered = FriendsModel::current().getFriendsToInvite();
     EXPECT_FALSE(offered.empty());
@@ -316,7 +316,7 @@ TEST_F(FriendsPanelsTest, a_tap_invites_a_friend_once)
 TEST_F(FriendsPanelsTest, friends_who_play_already_can_not_be_invited)
 {
     server.createPlayer("luca");
-    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
+    Context::dispatcher().send(UserEvent::PLAYER_RECORD_OUTDATED);
     run->play(2);
     EXPECT_TRUE(FriendsModel::current().getFriendById("luca"));
     std::vector<std::string> invitable;
@@ -418,10 +418,10 @@ TEST_F(FriendsPanelsTest, friends_are_shown_on_the_map_and_a_panel_tells_when_th
     EXPECT_FALSE(run->isOnScreen("Eleni")) << "this friend's level is not visible";
     ASSERT_TRUE(run->tap("giftsButton"));
     run->play(1);
-    EXPECT_TRUE(EventsMap::isOpen("giftsPanel"));
+    EXPECT_TRUE(EventsMap::isPanelOpen("giftsPanel"));
     run->command("network off");
     run->play(2);
-    EXPECT_FALSE(EventsMap::isOpen("giftsPanel"));
+    EXPECT_FALSE(EventsMap::isPanelOpen("giftsPanel"));
     run->command("network on");
     run->play(2);
 

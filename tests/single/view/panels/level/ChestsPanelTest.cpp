@@ -315,7 +315,9 @@ TEST_F(ChestsPanelTest, testers_can_show_the_chances_in_each_new_panel)
 {
     SetupMap::DEBUG = true;
     RigTables::SHOW_RIG_INFO = true;
-    const auto pressKey = [this] { run->application.send(KeyEvent::KEY_DOWN, {.code = 'i', .isCommand = true}); };
+    const auto pressKey = [this] {
+        run->application.send(KeyEvent::KEY_DOWN, {.code = 'i', .isCtrlShiftPressed = true});
+    };
     const auto areChancesShown = [] {
         const Ref<DisplayObject> top = PopUpManager::current().getPanel<ChestsPanel>()->children().back();
         return dynamic_cast<const InformationBar*>(top.get()) != nullptr;

@@ -59,7 +59,7 @@ struct PoiPanelsTest : MapPanelsTest {
 TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 {
     win(4);
-    PoiExamples::collectItems(FIRST_HOUSE, 0);
+    PoiExamples::giveRequiredItems(FIRST_HOUSE, 0);
     const std::string item = LevelsModel::current().getLevel(FIRST_HOUSE)->requiredItems.front().name;
     std::string levels = "look at";
     for (const int level : LevelsModel::current().getLevelsByItem(*ItemsModel::current().getItem(item)))
@@ -79,7 +79,7 @@ TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 TEST_F(PoiPanelsTest, before_the_first_gate_repeating_a_level_gives_the_missing_item)
 {
     win(20);
-    PoiExamples::collectItems(FIRST_HOUSE, 0);
+    PoiExamples::giveRequiredItems(FIRST_HOUSE, 0);
     open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("Show me");
     EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM,
@@ -88,7 +88,7 @@ TEST_F(PoiPanelsTest, before_the_first_gate_repeating_a_level_gives_the_missing_
 
 TEST_F(PoiPanelsTest, play_starts_the_house_once)
 {
-    PoiExamples::collectItems();
+    PoiExamples::giveRequiredItems();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     doubleTap("Play");
     EXPECT_EQ(events, Events{"gameScreen 30001 poi"});
@@ -97,7 +97,7 @@ TEST_F(PoiPanelsTest, play_starts_the_house_once)
 
 TEST_F(PoiPanelsTest, without_a_life_no_house_starts)
 {
-    GameRun::limitLives();
+    GameRun::reduceLivesTo();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("Play");
     run->play(1);
@@ -120,7 +120,7 @@ TEST_F(PoiPanelsTest, only_the_close_button_notifies_the_map)
 
 TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
 {
-    PoiExamples::collectItems(THIRD_HOUSE);
+    PoiExamples::giveRequiredItems(THIRD_HOUSE);
     const int coins = UserModel::current().coins();
     ConfirmBuyInit lastRequest;
     Context::dispatcher().addListener<OpenPanel<ConfirmBuyInit>>(
@@ -256,7 +256,7 @@ TEST_F(PoiPanelsTest, a_lost_house_can_be_repeated)
     PopUpManager::current().closeAllPanels();
     run->play(1);
 
-    GameRun::limitLives();
+    GameRun::reduceLivesTo();
     open(OpenPanelEvent::POI_END_PANEL, lost);
     run->tap("Try again");
     run->play(1);

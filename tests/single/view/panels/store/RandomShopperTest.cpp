@@ -89,8 +89,8 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     static void openLevel()
     {
         if (GameRun::screenName() != ScreensMap::GAME_SCREEN &&
-            !EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
-            LivesModel::current().openLevelPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
+            !EventsMap::isPanelOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
+            LivesModel::current().openLevelStartPanel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     }
     void step()
     {
