@@ -702,6 +702,37 @@ TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_abou
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_2_helper"));
 }
 
+/// The panel is replaced each time, since the positions of its highlights may have changed.
+TEST_F(TutorialDisplayTest, a_tutorial_does_not_flash_when_the_player_returns_or_rotates_the_device)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(1));
+    run->play(1);
+    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+        DeviceRotation::rotate(moment);
+        for (int frame = 0; frame < 20; ++frame) {
+            run->play(1.0 / 60);
+            ASSERT_TRUE(MapPlayer::shownTutorial());
+            EXPECT_EQ(MapPlayer::shownTutorial()->alpha(), 1) << moment << ", frame " << frame;
+        }
+    }
+}
+
+/// New players try other tiles before they understand which ones match.
+TEST_F(TutorialDisplayTest, the_first_tutorial_stays_while_the_player_selects_other_tiles)
+{
+    constexpr int TAPS = 10;
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(1));
+    const TileGrid::Tiles free = LevelPlayer::board()->boardUtils().grid().getSelectableTiles();
+    const auto other = std::ranges::find_if(free, [&free](const ITile* tile) { return !tile->matches(*free.front()); });
+    ASSERT_NE(other, free.end());
+    for (int taps = 0; taps < TAPS; ++taps)
+        player.tap(static_cast<const Tile&>(taps % 2 == 0 ? *free.front() : **other));
+    run->play(1);
+    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("level1_1_match"));
+}
+
 TEST_F(TutorialDisplayTest, the_highlight_follows_a_panel_that_moves)
 {
     Progress::winLevelsUpTo(1);

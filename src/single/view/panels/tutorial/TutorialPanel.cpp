@@ -79,6 +79,14 @@ std::vector<Rect> importantBarsBounds()
     return bars;
 }
 
+/// A tap there selects or deselects a tile.
+bool isOnFreeTile(const GameScreen& level, Point place)
+{
+    const Board* board = level.board();
+    const Tile* tile = board ? board->tileAt(board->fromGlobal(place)) : nullptr;
+    return tile && tile->selectable();
+}
+
 /// Collects what a tutorial about a panel should not cover: texts, buttons and icons as `importantAreas`, and
 /// everything else as `otherAreas`: large pictures such as the background, and grey buttons.
 void collectAreasToKeepVisible(const DisplayObject& view, AreasToKeepVisible& kept)
@@ -109,7 +117,7 @@ void TutorialPanel::createChildren()
     _step = init.step;
     setTransition(init.skipsTransition);
     if (TutorialStep::find(_step.id).replacesPreviousStep || init.skipsTransition)
-        removePreviousPanel();
+        transition.open->alpha = removePreviousPanel();
     createOverlay();
     createMessage();
     createArrows();
@@ -146,13 +154,20 @@ void TutorialPanel::setTransition(bool isSilent)
                  own.isReplacedByNext ? NO_TRANSITION_SECONDS : usual};
 }
 
-/// The panel of the previous step may still be fading out, or that of the same step in its former position.
-void TutorialPanel::removePreviousPanel()
+/// Removes the panel of the previous step, which may still be fading out, or that of the same step in its former
+/// position. Returns how opaque it was, so that this panel can continue from there.
+double TutorialPanel::removePreviousPanel()
 {
     PopUpManager& panels = PopUpManager::current();
-    for (const Ref<DisplayObject>& each : std::vector(panels.displayRoot().children()))
-        if (auto* last = dynamic_cast<TutorialPanel*>(each.get()); last && last != this)
-            panels.removePanel(*last);
+    double opacity = 0;
+    for (const Ref<DisplayObject>& each : std::vector(panels.displayRoot().children())) {
+        auto* last = dynamic_cast<TutorialPanel*>(each.get());
+        if (!last || last == this)
+            continue;
+        opacity = std::max(opacity, last->alpha());
+        panels.removePanel(*last);
+    }
+    return opacity;
 }
 
 void TutorialPanel::createOverlay()
@@ -353,7 +368,8 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
         const bool isOnBoard = level && level->isOnPlayground(touch);
         if (!isOnBoard || _isClosedByTap)
             reportMessageRead();
-        ++_tapsOutsideHighlights; // if the tap has an effect, that ends the step
+        if (!isOnBoard || !isOnFreeTile(*level, touch.position))
+            ++_tapsWithoutEffect; // if a tap on a button has an effect, that ends the step
         if ((isOnBoard && _isClosedByTap) || isPlayerStuck())
             requestClose();
     }
@@ -361,22 +377,22 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
 
 bool TutorialPanel::isPlayerStuck() const
 {
-    return maxMissedTaps() > 0 && _tapsOutsideHighlights > maxMissedTaps();
+    return maxMissedTaps() > 0 && _tapsWithoutEffect > maxMissedTaps();
 }
 
 /// Handles taps on the message or outside the highlights. If such taps end the step, the message doesn't count as read.
 void TutorialPanel::onTapOutsideHighlights()
 {
     constexpr int MAX_REPORTED_TAPS = 3;
-    ++_tapsOutsideHighlights;
+    ++_tapsWithoutEffect;
     if (Clock::current().seconds() < _closableFromTime) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
     if (_isClosedByTap || isPlayerStuck())
         return requestClose();
-    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _tapsOutsideHighlights <= MAX_REPORTED_TAPS)
-        FunnelController::funnel(_step.countClicksKey + std::to_string(_tapsOutsideHighlights));
+    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _tapsWithoutEffect <= MAX_REPORTED_TAPS)
+        FunnelController::funnel(_step.countClicksKey + std::to_string(_tapsWithoutEffect));
     restartReadingTime();
 }
 

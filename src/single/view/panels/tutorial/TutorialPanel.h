@@ -24,13 +24,13 @@ protected:
 private:
     TutorialVO _step;
     Ref<Container> _message;
-    bool _isClosedByTap = false;    // a tap anywhere closes the panel
-    double _closableFromTime = 0;   // in seconds of `Clock`; earlier taps don't close the panel
-    int _tapsOutsideHighlights = 0; // how often the player has tapped anywhere without ending the step
+    bool _isClosedByTap = false;  // a tap anywhere closes the panel
+    double _closableFromTime = 0; // in seconds of `Clock`; earlier taps don't close the panel
+    int _tapsWithoutEffect = 0;   // taps that neither ended the step nor selected a tile
 
     void appear();
     void setTransition(bool isSilent);
-    void removePreviousPanel();
+    double removePreviousPanel();
     void createOverlay();
     std::string messageText() const;
     const Panel* explainedPanel() const;
