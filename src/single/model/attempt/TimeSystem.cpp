@@ -17,7 +17,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-/// An undo takes back the seconds that time tiles gave. If the player would then have no time left, it only takes these.
+/// An undo takes back the seconds that time tiles gave, but only this many if the player would then have no time left.
 constexpr int MIN_SECONDS_TAKEN_BY_UNDO = 5;
 
 double roundToThousandths(double value)
