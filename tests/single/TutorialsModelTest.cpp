@@ -186,6 +186,23 @@ TEST_F(TutorialsModelTest, callbacks_run_after_the_last_tutorial_has_closed)
     run.reset(); // ends the game while a tutorial is open
 }
 
+/// An alert opens in the moment after the player has matched the highlighted tiles.
+TEST_F(TutorialsModelTest, a_tutorial_that_was_followed_does_not_return_after_an_alert)
+{
+    replaceTutorials(R"([{"id": "any1", "trigger": ["a"]}])");
+    run->loadPanelAssets();
+    int ends = 0;
+    sendTrigger("a", {}, [&ends] { ++ends; });
+    Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
+    run->play(1);
+    Context::dispatcher().send(TutorialEvent::TUTORIAL_READ);
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "any1"});
+    EventsMap::close(OpenAlertEvent::MESSAGE_ALERT.name);
+    run->play(1);
+    EXPECT_EQ(openTutorialId(), "");
+    EXPECT_EQ(ends, 1);
+}
+
 TEST_F(TutorialsModelTest, a_waiting_tutorial_is_dropped_when_its_panel_or_screen_is_closed)
 {
     replaceTutorials(R"([{"id": "any1", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},

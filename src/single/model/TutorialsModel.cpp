@@ -296,10 +296,10 @@ void TutorialsModel::onTutorialRead(const TutorialEvent& event)
         _currentStep->isRead = true;
 }
 
+/// A step below an alert only ends if the request names it: then the player has followed it just before the alert.
 void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
-    if (_currentStep && _currentStep->isPanelOpen &&
-        (event.tutorialId.empty() || event.tutorialId == _currentStep->step.id))
+    if (_currentStep && (event.tutorialId.empty() ? _currentStep->isPanelOpen : isTutorialDisplayed(event.tutorialId)))
         endStep(event.isDismissed);
 }
 

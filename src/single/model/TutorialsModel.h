@@ -74,7 +74,7 @@ private:
         TutorialEvent event;                   // the event that has started the tutorial
         int panelsBelow = 0;                   // how many panels were open when the step began
         std::vector<BubbleVO> touchAreas = {}; // areas in which touches reach the game
-        bool isPanelOpen = false;              // its panel is open; only then other classes can close the step
+        bool isPanelOpen = false;              // its panel is open, and not closed because of an alert
         bool isRead = false;                   // there was time to read it, or the player has followed it
         Weak<DisplayObject> panelBelow = {};   // the modal panel that was open before, if any
         Matrix panelBelowMatrix = {};          // position and scale of that panel when the step was shown
