@@ -16,7 +16,9 @@ namespace {
 
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, YEAR = 365 * DAY;
 
-const char* const TABLES = R"({"CONFIG": {"FREE_LIFE_TIME": 1200}, "SERVER_NEW_PLAYER": {"lives": 4, "lifeSlots": 4}})";
+const char* const TABLES = R"({"CONFIG": {"FREE_LIFE_TIME": 1200}, "SERVER_NEW_PLAYER": {"lives": 4, "lifeSlots": 4},
+    "SERVER_LIVE_OPS": [{"category": "training", "type": "training", "duration": 259200, "tier": 1, "lives": [5, 5, 0, 0],
+                         "levels": [{"id": 1}]}]})";
 // What the player should have at the end of `playOffline` with these tables.
 constexpr double LIVES = 2, ENERGY = 2.5, FREE_LIVES_LEFT = 50 * MINUTE, MAX_LIVES = 4;
 
