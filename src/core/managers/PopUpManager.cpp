@@ -124,7 +124,7 @@ void PopUpManager::openPanel(Panel& panel)
     if (std::exchange(panel._isClosing, false))
         registerPanel(panel);
     if (panel.lockBackground) {
-        std::erase(_backgroundUsers, &panel); // `addBackgroundUser` adds the panel again
+        std::erase(_backgroundUsers, &panel); // it has to be the last one in the list
         panel.parent()->moveToTop(panel);
         addBackgroundUser(&panel);
     }

@@ -107,7 +107,7 @@ private:
     double _backgroundFadeInRatio = 1; // the part of `_backgroundDarkness` that `_background` has taken over
     bool _isLandscape = false;         // the orientation for which the panels were created
     double _lastOpenSoundTime = -1;    // in seconds; no closing sound is played directly after it
-    /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
+    /// The panels that need the background. A null stands for a call of `addBackgroundScreen`, which no panel made.
     std::vector<const DisplayObject*> _backgroundUsers;
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);

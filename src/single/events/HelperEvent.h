@@ -17,7 +17,7 @@ struct HelperEvent {
     /// `helper` would change nothing on the board, so the player gets it back.
     static constexpr EventType<HelperEvent> HELPER_REFUSED{"helperRefused"};
     static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"}; // the effect of `helper` on the board is over
-    /// `helper` has begun (`isUsing`) or stopped to show something on the board, such as the lamp.
+    /// The booster `helper` begins (`isUsing`) or stops showing something on the board, as the lamp does.
     static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"};
     static constexpr EventType<HelperEvent> COOLDOWN_TICK{"coolDownTick"};
     static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"}; // the bomb is no longer armed

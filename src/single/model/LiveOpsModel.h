@@ -90,7 +90,7 @@ private:
     int _stage = 1;
     int _currentStep = 0;
     int _eventLevelId = 0;    // number of the chosen level in the event
-    int _designedLevelNo = 0; // number of the designed level that the player gets there
+    int _designedLevelNo = 0; // the level of the worlds whose board is played in that event's level
     int _taskNo = 0;
     LevelPools _levelPools;
     Value _rigSegments, _settingsByCategory;

@@ -17,7 +17,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-/// An undo of time tiles takes their seconds away, but at least this many even if the player has too few left.
+/// An undo takes back the seconds that time tiles gave, but only this many if the player would then have no time left.
 constexpr int MIN_SECONDS_TAKEN_BY_UNDO = 5;
 
 double roundToThousandths(double value)

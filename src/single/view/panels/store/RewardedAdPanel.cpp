@@ -98,7 +98,8 @@ void RewardedAdPanel::requestAd()
         init.onRewardEarned);
 }
 
-/// If the player has closed the panel himself, he gets no error message.
+/// Shows an error message if the ad has failed, unless the player has closed the panel himself (`_isAdRequested` is
+/// false then).
 void RewardedAdPanel::onAdEnded()
 {
     if (_isAdRequested && AdMediationModel::current().hasAdFailed())

@@ -43,7 +43,7 @@ private:
     Ref<NineSlice> _frame; // around the page; only visible on a wide stage
     Ref<TextField> _text;
     Ref<Shape> _textMask;
-    Ref<Button> _nextButton, _previousButton; // null in the first run
+    Ref<Button> _nextButton, _previousButton; // null in the player's first session
     Point _pictureRestPosition;               // where the picture is while no page is being turned
     Tween _textTween;
     DelayedCall _automaticPageTurn;
