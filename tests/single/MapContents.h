@@ -12,12 +12,12 @@
 #include "view/map/Map.h"
 #include "view/screens/MapScreen.h"
 
-/// The map waits for the player: no panel is open, and none is about to open.
+/// The map waits for the player: no panel is open, and neither a panel nor another screen is about to open.
 inline bool isMapWaitingForPlayer()
 {
     const Map* map = MapScreen::shownMap();
-    return map && map->isTouchable() && map->sheet().enabled && PopUpManager::current().panelsNo() == 0 &&
-           !AutoPopController::current().hasEvents();
+    return map && GameRun::screenName() == ScreensMap::MAP_SCREEN && map->isTouchable() && map->sheet().enabled &&
+           PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
 }
 
 /// Returns what the map shows when nothing moves any more. Before that, opens the map if the start screen is shown, and
