@@ -12,7 +12,7 @@ constexpr size_t MAX_BATCH_ELEMENTS =
     5000; // the calls of a batch and the elements of their lists together; larger batches are refused
 constexpr size_t MAX_ENDPOINT_LENGTH = 200;
 constexpr int MAX_STORED_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
-constexpr const char* GUEST_PREFIX = "GUEST";
+constexpr const char* GUEST_ID_PREFIX = "GUEST";
 // seconds by which the clocks of server and device may differ without anybody having changed one
 constexpr int64_t MAX_CLOCK_DIFFERENCE = 60;
 
@@ -161,7 +161,7 @@ Value Accounts::find(const std::string& user)
     const auto stored = rows.empty() ? std::nullopt : Json::read(rows[0][0]);
     if (!stored)
         return {};
-    const Value record = PlayerRecord::create(user, currentContext());
+    const Value record = PlayerRecord::create(user, currentCallContext());
     applyChanges(record, *stored);
     return record;
 }
@@ -194,7 +194,7 @@ void Accounts::storeRecordOrThrow(const std::string& user, const Value& record)
 
 Value Accounts::create(const std::string& user)
 {
-    const Value record = PlayerRecord::create(user, currentContext());
+    const Value record = PlayerRecord::create(user, currentCallContext());
     store(user, record);
     return record;
 }
@@ -214,7 +214,7 @@ Value Accounts::findAuthorizedRecord(const Request& request)
 std::vector<std::string> Accounts::socialNetworkMemberIds(const std::string& besides)
 {
     std::vector<std::string> members;
-    if (besides.starts_with(GUEST_PREFIX))
+    if (besides.starts_with(GUEST_ID_PREFIX))
         return members;
     for (const auto& row : _database.run("SELECT user FROM players WHERE user NOT LIKE 'GUEST%' AND user <> ? "
                                          "ORDER BY user LIMIT 50",
@@ -301,8 +301,8 @@ Value Accounts::initGame(const Request& request)
     std::string user = isNobody && !login.empty() ? login : request.user, before;
     const bool isOpen = _secrets.allowsRequest(user, request.secret), isDeleted = wasDeleted(request.user);
     Value record = find(user);
-    if (record.isNone() || (!isOpen && (user.starts_with(GUEST_PREFIX) || (isDeleted && login.empty())))) {
-        before = std::exchange(user, login.empty() ? GUEST_PREFIX + Secrets::randomHex(12) : login);
+    if (record.isNone() || (!isOpen && (user.starts_with(GUEST_ID_PREFIX) || (isDeleted && login.empty())))) {
+        before = std::exchange(user, login.empty() ? GUEST_ID_PREFIX + Secrets::randomHex(12) : login);
         record = isOpen ? continueAsNewGuest(before, user) : Value();
         if (record.isNone()) {
             before.clear();
@@ -315,7 +315,8 @@ Value Accounts::initGame(const Request& request)
         record["server"].set("hadMergeBonus", true);
         store(user, record);
     }
-    const Value response = PlayerRecord::createGameStartResponse({user, record, request.data, currentContext(), *this});
+    const Value response =
+        PlayerRecord::createGameStartResponse({user, record, request.data, currentCallContext(), *this});
     if (!before.empty())
         response.set("wasGuest", before);
     if (isDeleted)
@@ -330,12 +331,12 @@ Value Accounts::mergeGuest(const Request& request)
 {
     const std::string &user = request.user, guest = request.data["guestId"].text();
     if (request.data["token"].text().empty() || !isSentByPlayer(user, request.data) ||
-        !guest.starts_with(GUEST_PREFIX) || !_secrets.allowsRequest(guest, request.data["guestSecret"].text()))
+        !guest.starts_with(GUEST_ID_PREFIX) || !_secrets.allowsRequest(guest, request.data["guestSecret"].text()))
         throw RequestError{RequestError::BAD_REQUEST};
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
         mergeIntoAccount(guest, user);
     const int64_t bonus =
-        hasEarnedMergeBonus(guest, user) ? toValidAmount(currentContext().config()["MERGE_GUEST_BONUS"]) : 0;
+        hasEarnedMergeBonus(guest, user) ? toValidAmount(currentCallContext().config()["MERGE_GUEST_BONUS"]) : 0;
     const auto guestCoins = _database.run(
         "SELECT json_extract(record, '$.userData.coins') FROM merges WHERE guest = ? AND user = ?", {guest, user});
     return Value::record({{"secret", _secrets.create(user)},
@@ -362,7 +363,7 @@ bool Accounts::hasEarnedMergeBonus(std::string guest, const std::string& user)
 /// difference would be taken from the account, which may contain bought coins.
 Value Accounts::initialRecord(const Value& guest) const
 {
-    const Value start = PlayerRecord::create(guest["userData"]["userId"].text(), currentContext());
+    const Value start = PlayerRecord::create(guest["userData"]["userId"].text(), currentCallContext());
     for (const char* currency : {"coins", "cash"})
         start["userData"].set(
             currency, std::min(guest["server"]["start"][currency].integer(), guest["userData"][currency].integer()));
@@ -382,11 +383,11 @@ void Accounts::mergeIntoAccount(const std::string& guest, const std::string& use
     const auto shared = earlier.empty() ? std::nullopt : Json::read(earlier[0][0]);
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::mergeGuest(record, from, shared ? *shared : initialRecord(from), currentContext());
+        PlayerRecord::mergeGuest(record, from, shared ? *shared : initialRecord(from), currentCallContext());
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", guest);
-        addToCount(record["userData"], "coins", toValidAmount(currentContext().config()["MERGE_GUEST_BONUS"]));
+        addToCount(record["userData"], "coins", toValidAmount(currentCallContext().config()["MERGE_GUEST_BONUS"]));
     }
     storeRecordOrThrow(user, record);
     _database.run("DELETE FROM players WHERE user = ?", {guest});
@@ -400,7 +401,7 @@ void Accounts::mergeIntoAccount(const std::string& guest, const std::string& use
 /// the server ("told"), and times before that are ignored. No call can be from the future.
 CallContext Accounts::callContextOf(const Value& report) const
 {
-    CallContext then = currentContext();
+    CallContext then = currentCallContext();
     std::vector<int64_t> moments;
     if (report.has("at"))
         moments.push_back(report["at"].integer());
@@ -452,7 +453,7 @@ Value Accounts::processCalls(const Request& request)
 Value Accounts::handleDirectCall(const Request& request, Feature::Handler question)
 {
     const Value record = findAuthorizedRecord(request);
-    const Value answer = question({request.user, record, request.data, currentContext(), *this});
+    const Value answer = question({request.user, record, request.data, currentCallContext(), *this});
     storeRecordOrThrow(request.user, record);
     return answer.isNone() ? Value(false) : answer;
 }

@@ -59,7 +59,7 @@ public:
 
     Database& database() { return _database; }
     Secrets& secrets() { return _secrets; }
-    CallContext currentContext() const
+    CallContext currentCallContext() const
     {
         const int64_t now = _options.now();
         return {_options.tables, now, _options.socialNetworkMembers, now, now};

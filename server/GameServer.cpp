@@ -27,7 +27,7 @@ constexpr size_t MAX_PARALLEL_REQUESTS_PER_PLAYER = 8; // per player
 const std::string GAME_DATA_PATH = "/assets/mobileData.bin";
 // Games load their files from the folder of their version. Those of the earlier one have other pictures behind the
 // boards, so they get the table for these.
-const std::string CONTENT_VERSION = "v15.1", EARLIER_VERSION = "v15.0";
+const std::string CONTENT_VERSION = "v15.1", EARLIER_CONTENT_VERSION = "v15.0";
 constexpr const char* EARLIER_TABLES = R"({"BACKGROUNDS": [
     20, 40, 60, 100, 120, 140, 160, 200, 220, 240, 260, 300, 350, 400, 450, 450, 500, 550, 600, 600, 645, 690, 735, 780,
     825, 870, 915, 960, 1005, 1050, 1095, 1140, 1190, 1240, 1290, 1340, 1390, 1440, 1490, 1540, 1590, 1640, 1690, 1740,
@@ -203,7 +203,7 @@ struct GameServer::Implementation {
     std::string findMemberByToken(const std::string& token)
     {
         constexpr int64_t TOKEN_LIFETIME = 60 * 86'400;
-        const int64_t now = accounts.currentContext().callTime;
+        const int64_t now = accounts.currentCallContext().callTime;
         return now < tokenTimes.try_emplace(token, now).first->second + TOKEN_LIFETIME ? parseStandInToken(token) : "";
     }
 
@@ -259,7 +259,7 @@ struct GameServer::Implementation {
             response.status = RequestError::UNKNOWN_CALL;
         });
         if (!options.contentFolder.empty())
-            for (const std::string& version : {CONTENT_VERSION, EARLIER_VERSION})
+            for (const std::string& version : {CONTENT_VERSION, EARLIER_CONTENT_VERSION})
                 http.set_mount_point("/files/" + version, options.contentFolder);
         if (!options.tableChanges.isNone())
             changedGameData = gameDataWith(options.tableChanges);
@@ -271,7 +271,7 @@ struct GameServer::Implementation {
             std::string data;
             if (isForGameDataOf(CONTENT_VERSION))
                 data = changedGameData;
-            else if (isForGameDataOf(EARLIER_VERSION) && !options.contentFolder.empty())
+            else if (isForGameDataOf(EARLIER_CONTENT_VERSION) && !options.contentFolder.empty())
                 data = gameDataWith(*Json::read(EARLIER_TABLES));
             if (data.empty())
                 return httplib::Server::HandlerResponse::Unhandled;
@@ -383,12 +383,13 @@ struct GameServer::Implementation {
     Value addServerSettings(const Value& answer) const
     {
         const int64_t revision = contentRevision(options.contentFolder);
-        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.currentContext().tables;
+        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}),
+                    tables = accounts.currentCallContext().tables;
         const auto isWon = [](const Value& stars) { return stars.integer() > 0; };
         applyChanges(
             answer,
             Value::record(
-                {{"currentTime", accounts.currentContext().callTime},
+                {{"currentTime", accounts.currentCallContext().callTime},
                  {"firstRun", !std::ranges::any_of(answer["userData"]["levelStars"].items(), isWon)},
                  {"debug", true},
                  {"autoPop", tables["SERVER_AUTO_POP"]},
@@ -442,7 +443,7 @@ void GameServer::changeGameStartResponses(const Value& changes)
 void GameServer::releaseGameData(const Value& tables)
 {
     const std::lock_guard lock(_implementation->mutex);
-    applyChanges(_implementation->accounts.currentContext().tables, tables.copy());
+    applyChanges(_implementation->accounts.currentCallContext().tables, tables.copy());
     _implementation->changedGameData = _implementation->gameDataWith(tables);
     ++_implementation->releaseCount;
 }

@@ -12,7 +12,7 @@ struct LevelScene : GameScene {
     {
         const auto& levels = LevelsModel::current().levels();
         const auto fullest = std::ranges::max_element(levels, {}, [](const auto& entry) {
-            return entry.second.mode == LevelVO::NORMAL ? entry.second.totalTiles() : 0;
+            return entry.second.mode == LevelVO::NORMAL_LEVEL ? entry.second.totalTiles() : 0;
         });
         if (!player.openLevel(fullest->first))
             std::abort();

@@ -7,7 +7,7 @@ namespace {
 
 constexpr int64_t MAX_LEVEL_NUMBER = 100'000, FIRST_HOUSE_LEVEL = 30'000;
 constexpr int64_t LAST_STAGE = 2; // a stage is the number of chests that the player has already won in the level
-constexpr const char* LISTS_BY_LEVEL[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
+constexpr const char* LEVEL_LIST_KEYS[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
 constexpr const char* ATTEMPTS_KEY = "difficulty"; // the list with the attempts at each level, for each stage
 // Indices of the numbers that the list `ATTEMPTS_KEY` has for each stage of a level.
 constexpr size_t FAILS_INDEX = 0, CLOSE_FAILS_INDEX = 1, FIRST_ATTEMPT_TIME_INDEX = 2, LAST_ATTEMPT_TIME_INDEX = 3,
@@ -20,7 +20,7 @@ void initRecord(const Value& record, const CallContext&)
     user.set("xpLevel", 1);
     user.set("levelNums", Value::list());
     user.set(ATTEMPTS_KEY, Value::list());
-    for (const char* list : LISTS_BY_LEVEL)
+    for (const char* list : LEVEL_LIST_KEYS)
         user.set(list, Value::list());
 }
 
@@ -31,7 +31,7 @@ size_t findOrAddLevel(const Value& user, int64_t level)
         if (numbers[i].integer() == level)
             return i;
     numbers.add(level);
-    for (const char* list : LISTS_BY_LEVEL)
+    for (const char* list : LEVEL_LIST_KEYS)
         user[list].add(0);
     user[ATTEMPTS_KEY].add(Value::list());
     return numbers.size() - 1;
@@ -137,7 +137,7 @@ void mergeGuest(const Value& record, const Value& guest, const Value& shared, co
     raiseCountTo(user, "xpLevel", from["xpLevel"].integer());
     for (size_t i = 0; i < from["levelNums"].size(); ++i) {
         const size_t place = findOrAddLevel(user, from["levelNums"][i].integer());
-        for (const char* list : LISTS_BY_LEVEL)
+        for (const char* list : LEVEL_LIST_KEYS)
             raiseCountTo(user[list], place, from[list][i].integer());
         if (user[ATTEMPTS_KEY][place].size() == 0)
             user[ATTEMPTS_KEY].set(place, from[ATTEMPTS_KEY][i].copy());

@@ -10,7 +10,7 @@ constexpr int64_t LIFE_HAS_GROWN_BACK = -1;
 
 double secondsPerLife(const CallContext& context)
 {
-    return LifeCounter::clampAmount(context.config()["FREE_LIFE_TIME"].number());
+    return LifeCounter::clampToSafeRange(context.config()["FREE_LIFE_TIME"].number());
 }
 
 } // namespace

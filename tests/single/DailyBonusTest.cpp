@@ -453,14 +453,14 @@ TEST_F(DailyBonusTest, a_spin_whose_response_was_lost_counts_when_the_network_is
 TEST_F(DailyBonusTest, a_late_response_gives_the_reward_only_once)
 {
     startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
-    Http::current().setDelay(std::chrono::hours(1), "sequentialDailyBonus");
+    Http::current().setResponseDelay(std::chrono::hours(1), "sequentialDailyBonus");
     const int before = coins();
     openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     LoadController::current().loadInitEndpoint();
     play(3);
     EXPECT_EQ(coinsAtServer(), before + 25 + COINS_BY_DAY[0]);
-    Http::current().setDelay({});
+    Http::current().setResponseDelay({});
     play(3);
     EXPECT_EQ(coins(), before + 25 + COINS_BY_DAY[0]);
 }

@@ -66,7 +66,8 @@ struct EventPicturesTest : GameTest {
     void setNetwork(Network network)
     {
         fileServer.network = network;
-        Http::current().setDelay(std::chrono::hours(network == Network::NO_RESPONSE ? 1 : 0), fileServer.address());
+        Http::current().setResponseDelay(std::chrono::hours(network == Network::NO_RESPONSE ? 1 : 0),
+                                         fileServer.address());
     }
     void goToMap(Network network = Network::GOOD, const char* command = "network on")
     {

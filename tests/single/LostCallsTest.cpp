@@ -133,12 +133,12 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
         const bool isReport = std::string_view(wish.call) == "setEndGameExpire";
         proxy.lose(wish.call, GetParam());
         if (GetParam() == Loss::LATE)
-            Http::current().setDelay(5s, isReport ? ServiceCaller::BATCH_ENDPOINT : wish.call);
+            Http::current().setResponseDelay(5s, isReport ? ServiceCaller::BATCH_ENDPOINT : wish.call);
         wish.start();
         run->play(OUTAGE_SECONDS);
         EXPECT_TRUE(proxy.wasCalled());
         proxy.lose("nothing", Loss::NONE);
-        Http::current().setDelay(0s);
+        Http::current().setResponseDelay(0s);
         run->play(SOON);
         if (wish.reportsFailure && wish.result() != expected) {
             wish.start();

@@ -74,8 +74,9 @@ inline void reopenMap()
 
 inline void rotateAndRotateBack(GameRun& run)
 {
-    using enum DeviceRotation::Moment;
-    for (const DeviceRotation::Moment moment : {WHILE_OPEN, BEFORE_RETURN, AFTER_RETURN, WHILE_OPEN}) {
+    using enum DeviceRotation::RotationMoment;
+    for (const DeviceRotation::RotationMoment moment :
+         {WHILE_GAME_IS_OPEN, BEFORE_RETURN_TO_GAME, AFTER_RETURN_TO_GAME, WHILE_GAME_IS_OPEN}) {
         DeviceRotation::rotate(moment);
         run.play(1);
     }

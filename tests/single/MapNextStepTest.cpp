@@ -48,7 +48,7 @@ struct MapNextStepTest : NewPhoneTest {
         Progress::winLevelsUpTo(level);
         std::vector<int> houses;
         for (const LevelVO* house :
-             LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(level), LevelVO::POI))
+             LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(level), LevelVO::POI_LEVEL))
             if (house->order == 1 && GameModel::checkPoiReady(house->number))
                 houses.push_back(house->number);
         auto& records = UserModel::current().user()->levels;
@@ -73,7 +73,7 @@ struct MapNextStepTest : NewPhoneTest {
         const LevelsModel& levels = LevelsModel::current();
         ItemsModel& items = ItemsModel::current();
         const int zone = levels.getZone(level);
-        for (const LevelVO* house : levels.getLevelsByZone(zone, LevelVO::POI)) {
+        for (const LevelVO* house : levels.getLevelsByZone(zone, LevelVO::POI_LEVEL)) {
             records.erase(house->number);
             for (const RequiredItem& item : house->requiredItems) {
                 items.removeItem(item.name);
@@ -255,7 +255,7 @@ TEST_F(MapNextStepTest, the_next_step_is_at_the_same_position_after_a_rotation_a
     ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first start of a run differs from later ones
     for (const auto& [level, width, height] : {std::tuple{5, 720, 1560}, {33, 768, 1024}, {130, 540, 960}})
         for (const bool areSettingsOpen : {false, true})
-            for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+            for (const DeviceRotation::RotationMoment moment : DeviceRotation::MOMENTS) {
                 SCOPED_TRACE("after level " + std::to_string(level) + (areSettingsOpen ? ", settings, " : ", ") +
                              std::to_string(moment));
                 reachWithReadyHouses(level, 1);

@@ -114,7 +114,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         run->play(6);
         listen(Context::dispatcher(), GameEvent::START_GAME, &RandomPlayOnAllScreensTest::limitCoins);
         listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &RandomPlayOnAllScreensTest::onPanel);
-        listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED,
+        listen(StorageManager::current(), StorageManager::PlayerEvent::PLAYER_ACTIVATED,
                &RandomPlayOnAllScreensTest::onRecord);
         monitor = std::make_unique<LevelMonitor>();
         player.onStep = [this](double seconds) {

@@ -331,7 +331,7 @@ TEST_F(ServerTimeTest, the_coins_of_an_ad_are_counted_once)
         run->play(0.1);
     ASSERT_TRUE(ads.isAdOpen());
     run->play(0.1);
-    Ads::current().send(Ads::Event::COMPLETED, {Ads::Kind::REWARDED});
+    Ads::current().send(Ads::Event::AD_COMPLETED, {Ads::Kind::REWARDED});
     run->play(0.1);
     const int after = UserModel::current().coins();
     EXPECT_GT(after, before);

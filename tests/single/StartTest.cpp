@@ -606,12 +606,12 @@ TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 {
     server.changeGameStartResponses(responseWithRevision(500));
     GameRun run(server.address(), folder);
-    Http::current().setDelay(LONG_DELAY, GAME_DATA);
+    Http::current().setResponseDelay(LONG_DELAY, GAME_DATA);
     run.play(1);
     server.changeGameStartResponses(responseWithRevision(501));
     LoadController::current().loadInitEndpoint();
     run.play(1);
-    Http::current().setDelay(LONG_DELAY, "rev=501");
+    Http::current().setResponseDelay(LONG_DELAY, "rev=501");
     run.play(3);
     EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
@@ -621,12 +621,12 @@ TEST_F(StartTest, the_start_does_not_wait_long_for_new_game_data)
 {
     server.changeGameStartResponses(responseWithRevision(500));
     GameRun run(server.address(), folder);
-    Http::current().setDelay(LONG_DELAY, GAME_DATA);
+    Http::current().setResponseDelay(LONG_DELAY, GAME_DATA);
     run.play(5);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
     EXPECT_TRUE(run.isOnScreen("Just play"));
     EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
-    Http::current().setDelay({});
+    Http::current().setResponseDelay({});
     run.play(3);
     EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
 }
@@ -676,13 +676,13 @@ TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
     constexpr int NEWEST_REVISION = 2'000'000'000;
     GameRun run(server.address(), folder);
     run.play(6);
-    Http::current().setDelay(LONG_DELAY, GAME_DATA);
+    Http::current().setResponseDelay(LONG_DELAY, GAME_DATA);
     server.changeGameStartResponses(responseWithRevision(NEWEST_REVISION));
     LoadController::current().loadInitEndpoint(true); // as after a sign-in
     run.play(1);
     UserModel::current().addCoins(70);
     run.play(1);
-    Http::current().setDelay({});
+    Http::current().setResponseDelay({});
     run.play(3);
     EXPECT_EQ(StorageManager::current().gameDataRev(), NEWEST_REVISION);
     EXPECT_EQ(UserModel::current().coins(), 570);

@@ -247,8 +247,9 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction,
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
             break;
         case Reaction::ROTATES_DEVICE:
-            for (const DeviceRotation::Moment moment : {DeviceRotation::WHILE_OPEN, DeviceRotation::BEFORE_RETURN,
-                                                        DeviceRotation::AFTER_RETURN, DeviceRotation::WHILE_OPEN}) {
+            for (const DeviceRotation::RotationMoment moment :
+                 {DeviceRotation::WHILE_GAME_IS_OPEN, DeviceRotation::BEFORE_RETURN_TO_GAME,
+                  DeviceRotation::AFTER_RETURN_TO_GAME, DeviceRotation::WHILE_GAME_IS_OPEN}) {
                 DeviceRotation::rotate(moment);
                 run->play(0.2);
                 if (const TutorialPanel* rotated = MapPlayer::shownTutorial()) {
@@ -519,7 +520,7 @@ TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
         const int last = LevelsModel::current().getMaxLevelForMap(world);
         Progress::winLevelsUpTo(last);
         for (const LevelVO* house :
-             LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(last), LevelVO::POI))
+             LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(last), LevelVO::POI_LEVEL))
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house->number, .score = 500, .stars = 1});
         UserModel::current().user()->levels.erase(last);
         SetupMap::FIRST_RUN = false;
@@ -708,7 +709,7 @@ TEST_F(TutorialDisplayTest, a_tutorial_does_not_flash_when_the_player_returns_or
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(1));
     run->play(1);
-    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+    for (const DeviceRotation::RotationMoment moment : DeviceRotation::MOMENTS) {
         DeviceRotation::rotate(moment);
         for (int frame = 0; frame < 20; ++frame) {
             run->play(1.0 / 60);

@@ -282,7 +282,7 @@ void fillTreasureExceptOneKey()
 {
     const auto gathered = [] { return UserModel::current().getAllKeysByZone(1); };
     const int need = TreasuresModel::current().getTreasureByZoneAndKeys(1, gathered())->keys;
-    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL))
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL_LEVEL))
         for (const std::string& item : level->itemNames())
             if (level->number != EARLIER_LEVEL && gathered() < need - 1)
                 ItemsModel::current().addItem(item, 1, std::to_string(level->number));

@@ -135,7 +135,7 @@ TEST_F(WorldsTest, everything_on_each_map_can_be_tapped_and_no_asset_is_missing)
         SCOPED_TRACE("zone " + std::to_string(zone));
         // With this progress the map shows everything in the zone: houses, gate, treasure and all levels.
         Progress::winLevelsUpTo(gate.maxLevel - 2);
-        for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
+        for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI_LEVEL))
             UserModel::current().user()->levels.erase(house->number); // a house that was not won shows its sign
         ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
         expectNoFaults(MapFaults::checkGuide());

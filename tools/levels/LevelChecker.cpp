@@ -90,7 +90,7 @@ LevelChecker::Rates LevelChecker::measure()
     for (size_t i = 0; i < SIMULATED_PLAYERS.size(); ++i)
         rates.winPercents[i] = rate(SIMULATED_PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
     checkDifficulty(rates.winPercents[1]);
-    if (_level.mode == LevelVO::NORMAL) {
+    if (_level.mode == LevelVO::NORMAL_LEVEL) {
         measureGoldRates(rates);
         checkGold(rates);
         rates.gemsTaskWonPercent = rate(SIMULATED_PLAYERS[1], _level.suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);

@@ -25,7 +25,7 @@ void printRates(const LevelVO& level, const LevelChecker& judge, const LevelChec
     const auto symbols = std::accumulate(level.tilesDuplicate.begin(), level.tilesDuplicate.end(), 0);
     std::printf("%6d %5d %6zu %7d %5d %8d %6d %7d", level.number, level.totalTiles(), level.layout.size(), symbols,
                 rates.randomPairsWinPercent, rates.winPercents[0], rates.winPercents[1], rates.winPercents[2]);
-    if (level.mode == LevelVO::NORMAL)
+    if (level.mode == LevelVO::NORMAL_LEVEL)
         std::printf(" %4d %4d %4d %5d %5d", rates.goldTaskWonPercent, rates.gemsTaskWonPercent,
                     rates.goldFreeAtStartPercent, rates.goldFoundEarlyPercent, rates.pairsUntilGold);
     else

@@ -6,15 +6,15 @@
 struct DeviceRotation {
     /// Android reports the new size of the window before the player returns to the game. Other systems may do so after
     /// that.
-    enum Moment { WHILE_OPEN, BEFORE_RETURN, AFTER_RETURN };
-    static constexpr Moment MOMENTS[] = {WHILE_OPEN, BEFORE_RETURN, AFTER_RETURN};
+    enum RotationMoment { WHILE_GAME_IS_OPEN, BEFORE_RETURN_TO_GAME, AFTER_RETURN_TO_GAME };
+    static constexpr RotationMoment MOMENTS[] = {WHILE_GAME_IS_OPEN, BEFORE_RETURN_TO_GAME, AFTER_RETURN_TO_GAME};
 
-    static void rotate(Moment moment)
+    static void rotate(RotationMoment moment)
     {
         Application& application = Application::current();
-        if (moment != WHILE_OPEN)
+        if (moment != WHILE_GAME_IS_OPEN)
             application.deactivate();
-        if (moment == AFTER_RETURN)
+        if (moment == AFTER_RETURN_TO_GAME)
             application.activate();
         Window& window = Window::current();
         window.resize(window.height(), window.width());

@@ -39,15 +39,15 @@ void Interruptions::interrupt()
         break;
     case 3:
         _log += "turn, ";
-        DeviceRotation::rotate(DeviceRotation::WHILE_OPEN);
+        DeviceRotation::rotate(DeviceRotation::WHILE_GAME_IS_OPEN);
         break;
     case 4:
         _log += "turn before the return, ";
-        DeviceRotation::rotate(DeviceRotation::BEFORE_RETURN);
+        DeviceRotation::rotate(DeviceRotation::BEFORE_RETURN_TO_GAME);
         break;
     default:
         _log += "turn after the return, ";
-        DeviceRotation::rotate(DeviceRotation::AFTER_RETURN);
+        DeviceRotation::rotate(DeviceRotation::AFTER_RETURN_TO_GAME);
     }
     if (_log.size() > MAX_LOG_LENGTH)
         _log.erase(0, _log.size() - MAX_LOG_LENGTH);

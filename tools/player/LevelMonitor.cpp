@@ -207,7 +207,7 @@ void LevelMonitor::onHelperUsed(const HelperEvent& event)
 
 // ---- end of an attempt
 
-void LevelMonitor::onEnd(const GameEvent::End& event)
+void LevelMonitor::onEnd(const GameEvent::AttemptEnd& event)
 {
     if (!GameModel::current().gameStarted())
         return; // the player has left a level that was already won, which counts as a victory now

@@ -50,7 +50,7 @@ private:
     void checkAlerts();
 
     void onStart();
-    void onEnd(const GameEvent::End& event);
+    void onEnd(const GameEvent::AttemptEnd& event);
     void onBuyLives(const ProductEvent& event);
     void onActivateHelper(const HelperEvent& event);
     void onHelperUsed(const HelperEvent& event);

@@ -29,7 +29,7 @@
 namespace {
 
 // seconds between two checks in `playUntil`; seconds for which a finger touches the screen
-constexpr double CHECK_INTERVAL = 0.1, TOUCH_DURATION = 0.02;
+constexpr double CONDITION_CHECK_INTERVAL = 0.1, TOUCH_DURATION = 0.02;
 
 template <class T>
 bool hasParent(const DisplayObject& view)
@@ -130,8 +130,8 @@ void LevelPlayer::dragMap(Point way)
 
 bool LevelPlayer::playUntil(const std::function<bool()>& isTrue, double seconds)
 {
-    for (double time = 0; time < seconds && !isTrue(); time += CHECK_INTERVAL)
-        play(CHECK_INTERVAL);
+    for (double time = 0; time < seconds && !isTrue(); time += CONDITION_CHECK_INTERVAL)
+        play(CONDITION_CHECK_INTERVAL);
     return isTrue();
 }
 

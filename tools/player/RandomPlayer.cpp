@@ -212,7 +212,7 @@ void RandomPlayer::changeStoreAndAdOutcomes()
 
 void RandomPlayer::rotateDevice()
 {
-    const DeviceRotation::Moment moment = DeviceRotation::MOMENTS[randomBelow(3)];
+    const DeviceRotation::RotationMoment moment = DeviceRotation::MOMENTS[randomBelow(3)];
     addNote("turn " + std::to_string(moment));
     DeviceRotation::rotate(moment);
 }

@@ -22,7 +22,7 @@ GameSample::GameSample(std::vector<std::string> more) : _graphicsFiles(std::move
     ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
     texts.loadLangObjects(data["LOCALES"]);
     texts.setLocale("en");
-    texts.setTapWording(true);
+    texts.chooseTapOrClickWord(true);
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &GameSample::loadPictures);
 }
 

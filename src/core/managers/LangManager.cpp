@@ -88,7 +88,7 @@ void LangManager::setLocale(const std::string& locale)
     updateClickWordAndSeparator();
 }
 
-void LangManager::setTapWording(bool isMobile)
+void LangManager::chooseTapOrClickWord(bool isMobile)
 {
     _isMobile = isMobile;
     updateClickWordAndSeparator();

@@ -46,7 +46,7 @@ public:
     void setLocale(const std::string& locale);
     bool isLocaleSet() const { return !_locale.empty(); }
     /// Whether texts say "tap" instead of "click".
-    void setTapWording(bool isMobile);
+    void chooseTapOrClickWord(bool isMobile);
 
     /// Replaces `pattern` by `text` in all texts.
     void addPattern(const std::string& pattern, const std::string& text) { _patterns[pattern] = text; }

@@ -83,9 +83,9 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         if (own->isDisposed()) // the panel was disposed directly, not by `removePanel`
             unregisterPanel(*own);
     });
-    if (panel->lockBackground && _backgroundUsers.empty() &&
+    if (panel->lockBackground && _backgroundRequesters.empty() &&
         _backgroundDarkness > 0) { // stops the background from fading out
-        _backgroundUsers.push_back(own);
+        _backgroundRequesters.push_back(own);
         setBackgroundScreenAlpha(_backgroundDarkness);
     }
     _isLandscape = AlignUtil::isLandscape();
@@ -105,7 +105,7 @@ void PopUpManager::unregisterPanel(Panel& panel)
 {
     std::erase(_panels, &panel);
     std::erase(_visiblePanels, &panel);
-    removeBackgroundUser(&panel);
+    removeBackgroundRequester(&panel);
 }
 
 void PopUpManager::onPanelCloseRequest(const PanelEvent& event)
@@ -124,9 +124,9 @@ void PopUpManager::openPanel(Panel& panel)
     if (std::exchange(panel._isClosing, false))
         registerPanel(panel);
     if (panel.lockBackground) {
-        std::erase(_backgroundUsers, &panel); // it has to be the last one in the list
+        std::erase(_backgroundRequesters, &panel); // it has to be the last one in the list
         panel.parent()->moveToTop(panel);
-        addBackgroundUser(&panel);
+        addBackgroundRequester(&panel);
     }
     panel.setScale(1);
     panel.setAlpha(1);
@@ -214,7 +214,7 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     if (remove)
         std::erase(_panels, kept);
     Touches::current().releaseTouches(*panel);
-    removeBackgroundUser(panel);
+    removeBackgroundRequester(panel);
     const PanelTransition& transition = panel->transition;
     const auto end = [this, panel, remove] { onPanelClosed(*panel, remove); };
     if (!panel->isVisible() || (!transition.open && !transition.close)) {
@@ -300,38 +300,39 @@ void PopUpManager::onResize()
 
 void PopUpManager::addBackgroundScreen(double alpha)
 {
-    addBackgroundUser(nullptr);
+    addBackgroundRequester(nullptr);
     if (alpha != -1)
         setBackgroundScreenAlpha(alpha);
 }
 
 void PopUpManager::removeBackgroundScreen()
 {
-    if (std::ranges::find(_backgroundUsers, nullptr) != _backgroundUsers.end())
-        removeBackgroundUser(nullptr);
-    else if (!_backgroundUsers.empty())
-        removeBackgroundUser(_backgroundUsers.back());
+    if (std::ranges::find(_backgroundRequesters, nullptr) != _backgroundRequesters.end())
+        removeBackgroundRequester(nullptr);
+    else if (!_backgroundRequesters.empty())
+        removeBackgroundRequester(_backgroundRequesters.back());
 }
 
 void PopUpManager::removeBackgroundScreenForced()
 {
-    _backgroundUsers.clear();
+    _backgroundRequesters.clear();
     fadeOutBackground();
 }
 
 void PopUpManager::restartBackgroundFadeOut()
 {
-    if (_backgroundUsers.empty() && _backgroundDarkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
+    if (_backgroundRequesters.empty() && _backgroundDarkness > 0 &&
+        std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
         fadeOutBackground();
 }
 
 void PopUpManager::showBackgroundForNextPanel(const Panel& leaving)
 {
-    if (!leaving.isDisposed() && std::ranges::find(_backgroundUsers, &leaving) == _backgroundUsers.end())
-        addBackgroundUser(&leaving);
+    if (!leaving.isDisposed() && std::ranges::find(_backgroundRequesters, &leaving) == _backgroundRequesters.end())
+        addBackgroundRequester(&leaving);
 }
 
-void PopUpManager::addBackgroundUser(const DisplayObject* holder)
+void PopUpManager::addBackgroundRequester(const DisplayObject* holder)
 {
     if (!_background) {
         _background = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
@@ -340,7 +341,7 @@ void PopUpManager::addBackgroundUser(const DisplayObject* holder)
         updateBackgroundAlpha();
     }
     resizeBackgroundScreen();
-    _backgroundUsers.push_back(holder);
+    _backgroundRequesters.push_back(holder);
     if (!_background->parent())
         _layers.addChild(_background, _panelLayerNo);
     if (holder)
@@ -350,13 +351,13 @@ void PopUpManager::addBackgroundUser(const DisplayObject* holder)
     setBackgroundScreenAlpha(BACKGROUND_SCREEN_ALPHA);
 }
 
-void PopUpManager::removeBackgroundUser(const DisplayObject* holder)
+void PopUpManager::removeBackgroundRequester(const DisplayObject* holder)
 {
-    const auto last = std::ranges::find(_backgroundUsers.rbegin(), _backgroundUsers.rend(), holder);
-    if (last == _backgroundUsers.rend())
+    const auto last = std::ranges::find(_backgroundRequesters.rbegin(), _backgroundRequesters.rend(), holder);
+    if (last == _backgroundRequesters.rend())
         return;
-    _backgroundUsers.erase(std::next(last).base());
-    if (_backgroundUsers.empty())
+    _backgroundRequesters.erase(std::next(last).base());
+    if (_backgroundRequesters.empty())
         fadeOutBackground();
     else
         moveBackgroundBelowTopPanel();
@@ -370,7 +371,7 @@ void PopUpManager::fadeOutBackground()
     tween(_backgroundDarkness, BACKGROUND_FADE_OUT_TIME, 0, Ease::cubicIn)
         .atStep(&PopUpManager::updateBackgroundAlpha)
         .then([this] {
-            if (_backgroundUsers.empty())
+            if (_backgroundRequesters.empty())
                 _background->removeFromParent();
         });
 }
@@ -381,10 +382,10 @@ void PopUpManager::moveBackgroundBelowTopPanel()
 {
     const Container& layer = displayRoot();
     const auto liesAbove = [&layer](const DisplayObject* holder) { return holder && holder->parent() != &layer; };
-    if (std::ranges::any_of(_backgroundUsers, liesAbove))
+    if (std::ranges::any_of(_backgroundRequesters, liesAbove))
         return moveBackgroundToIndex(layer.childCount() - 1);
     for (size_t i = layer.childCount(); i-- > 0;) {
-        if (std::ranges::find(_backgroundUsers, layer.childAt(i)) == _backgroundUsers.end())
+        if (std::ranges::find(_backgroundRequesters, layer.childAt(i)) == _backgroundRequesters.end())
             continue;
         layer.childAt(i)->ignoreEarlierPresses();
         return moveBackgroundToIndex(*layer.indexOf(*_background) < i ? i - 1 : i);

@@ -73,7 +73,7 @@ public:
     /// Whether a panel is visible, modal or not. Includes panels that are opening or closing.
     bool isAnyPanelVisible() const { return !_visiblePanels.empty(); }
     /// How many panels and other callers need the modal background.
-    int lockingPanelsNo() const { return static_cast<int>(_backgroundUsers.size()); }
+    int lockingPanelsNo() const { return static_cast<int>(_backgroundRequesters.size()); }
 
     /// Shows the modal background without a panel, until `removeBackgroundScreen` is called. `alpha` -1 stands for
     /// `BACKGROUND_SCREEN_ALPHA`.
@@ -108,7 +108,7 @@ private:
     bool _isLandscape = false;         // the orientation for which the panels were created
     double _lastOpenSoundTime = -1;    // in seconds; no closing sound is played directly after it
     /// The panels that need the background. A null stands for a call of `addBackgroundScreen`, which no panel made.
-    std::vector<const DisplayObject*> _backgroundUsers;
+    std::vector<const DisplayObject*> _backgroundRequesters;
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
     void playSound(const std::string& id);
@@ -119,8 +119,8 @@ private:
     void onPanelCloseRequest(const struct PanelEvent& event);
     void onPanelOpened(Panel& panel);
     void onPanelClosed(Panel& panel, bool remove);
-    void addBackgroundUser(const DisplayObject* holder);
-    void removeBackgroundUser(const DisplayObject* holder);
+    void addBackgroundRequester(const DisplayObject* holder);
+    void removeBackgroundRequester(const DisplayObject* holder);
     void fadeOutBackground();
     void moveBackgroundBelowTopPanel();
     void moveBackgroundToIndex(size_t place);

@@ -35,7 +35,7 @@ bool SoundsManager::loadSound(const Owner& owner, const std::string& id, const s
     const std::string file = AssetsManager::completePath(path, "", SOUNDS_REV);
     const Ref<SoundStream> stream = SoundStream::load(file, remote.starts_with("http") ? remote : "");
     if (callBack)
-        stream->addListener<SoundStream::Event>(SoundStream::LOADED, owner,
+        stream->addListener<SoundStream::Event>(SoundStream::SOUND_LOADED, owner,
                                                 [callBack = std::move(callBack)](const auto&) { callBack(); });
     stream->addListener<SoundStream::Event>(SoundStream::FAILED, *this,
                                             [file](const auto&) { LogUtil::log("Sound IO Error", file); });

@@ -51,7 +51,7 @@ void StorageManager::flushNow()
     send(Event::WRITE_FAILED);
 }
 
-Value StorageManager::getOrCreate(const Value& record, std::string_view key, const Value& otherwise)
+Value StorageManager::getOrCreateMember(const Value& record, std::string_view key, const Value& otherwise)
 {
     if (!record[key])
         record.set(key, otherwise);
@@ -88,7 +88,7 @@ Value StorageManager::getUserData()
 
 Value StorageManager::getUserData(const std::string& userId)
 {
-    const Value users = getOrCreate(_data, "users", Value::record());
+    const Value users = getOrCreateMember(_data, "users", Value::record());
     if (!users[userId].isRecord()) {
         users.set(userId, Value::record());
         flushData();
@@ -111,7 +111,7 @@ void StorageManager::setActiveUser(const std::string& userId, const Value& answe
         _data.set("activeUser", userId);
         flushData();
     }
-    send(PlayerEvent::ACTIVATED, {answer});
+    send(PlayerEvent::PLAYER_ACTIVATED, {answer});
 }
 
 Value StorageManager::getOpenedChests(int level)
@@ -146,7 +146,7 @@ void StorageManager::clearOpenedChests()
 
 Value StorageManager::getCustomData()
 {
-    return getOrCreate(getUserData(), "customData", Value::record());
+    return getOrCreateMember(getUserData(), "customData", Value::record());
 }
 
 void StorageManager::setCustomData(const Value& customData)
@@ -157,7 +157,7 @@ void StorageManager::setCustomData(const Value& customData)
 
 Value StorageManager::appleSignIn()
 {
-    return getOrCreate(_data, "appleSignIn", Value::record());
+    return getOrCreateMember(_data, "appleSignIn", Value::record());
 }
 
 void StorageManager::setAppleSignIn(const Value& record)

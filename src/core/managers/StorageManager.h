@@ -22,7 +22,7 @@ public:
     /// Sent when a player starts to play, also when another one has signed in. Listeners have to read the new player's
     /// record and discard everything that belongs to the last player.
     struct PlayerEvent {
-        static constexpr EventType<PlayerEvent> ACTIVATED{"playerBegins"};
+        static constexpr EventType<PlayerEvent> PLAYER_ACTIVATED{"playerBegins"};
         Value serverRecord = {}; // the record that the server has just sent; if empty, use the one on the device
     };
 
@@ -47,8 +47,8 @@ public:
     /// The record of any player, which is created if it is missing.
     Value getUserData(const std::string& userId);
     std::string activeUser();
-    /// Changes the active player and sends `PlayerEvent::ACTIVATED`. `answer` is the player's record if the server has
-    /// sent it.
+    /// Changes the active player and sends `PlayerEvent::PLAYER_ACTIVATED`. `answer` is the player's record if the
+    /// server has sent it.
     void setActiveUser(const std::string& userId, const Value& answer = {});
 
     // ---- more data of the active player
@@ -103,5 +103,5 @@ private:
     bool _isWritePending = false; // data was changed since the last write
 
     /// Returns a member of the record, and first sets it to `otherwise` if it is missing or empty.
-    static Value getOrCreate(const Value& record, std::string_view key, const Value& otherwise);
+    static Value getOrCreateMember(const Value& record, std::string_view key, const Value& otherwise);
 };

@@ -59,7 +59,7 @@ void RepeatedRequests::send(Request& question)
     question.isAwaitingAnswer = true;
     const auto onEnd = [this, &question](const ServiceCaller::Answer& answer) {
         question.isAwaitingAnswer = false;
-        if (!answer.isFinal()) {
+        if (!answer.isHandledByServer()) {
             if (!_retryTimer.isRunning())
                 _retryTimer = timer(_retryDelay.next(), &RepeatedRequests::sendAfterQueuedCalls);
             return;

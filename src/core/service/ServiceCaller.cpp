@@ -55,7 +55,7 @@ std::optional<int64_t> ageOfCall(const Value& guessed)
 }
 
 /// Sets a call's exact time or age, and removes the fields from which it was estimated.
-void replaceTimeEstimate(const Value& call, const char* key, int64_t time)
+void replaceClockReadings(const Value& call, const char* key, int64_t time)
 {
     for (const char* guess : {CALL_TIME, DEVICE_TIME, LAST_SERVER_TIME, BOOT_ID, TIME_SINCE_BOOT})
         call.remove(guess);
@@ -69,7 +69,7 @@ void correctCallTimes(const Value& queue, int64_t now)
     const auto correct = [now](const Value& calls) {
         for (const Value& call : calls.items())
             if (const auto age = ageOfCall(call))
-                replaceTimeEstimate(call, CALL_TIME, now - *age);
+                replaceClockReadings(call, CALL_TIME, now - *age);
     };
     for (size_t i = 0; i < queue.size(); ++i)
         if (!CompressedCalls::isCompressed(queue[i])) {
@@ -92,7 +92,8 @@ ServiceCaller::Answer readAnswer(const HttpResponse& answer, const std::optional
 {
     const bool isPacked = answer.body.starts_with("\x1f\x8b"); // the first bytes of gzip data
     const std::string body =
-        isPacked ? Zlib::decompress(answer.body, Zlib::MAX_SIZE, Zlib::Format::GZIP).value_or("") : answer.body;
+        isPacked ? Zlib::decompress(answer.body, Zlib::MAX_DECOMPRESSED_SIZE, Zlib::Format::GZIP).value_or("")
+                 : answer.body;
     const auto text = cipher ? cipher->decrypt(body) : std::optional(body);
     const Value value = (text ? Json::read(*text) : std::nullopt).value_or(Value());
     // After an HTTP error, only a message from the game server itself counts, not the page of a proxy.
@@ -109,7 +110,7 @@ std::string textOrNull(const std::string& text)
 ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher)
     : _storage(storage), _isDisabled(std::move(isDisabled)), _dispatcher(dispatcher)
 {
-    listen(storage, StorageManager::PlayerEvent::ACTIVATED, &ServiceCaller::onPlayerActivated);
+    listen(storage, StorageManager::PlayerEvent::PLAYER_ACTIVATED, &ServiceCaller::onPlayerActivated);
     const Value players = storage.data()["users"];
     for (const auto [id, record] : players.members())
         _clock.load(record);
@@ -265,7 +266,7 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
                                       {CALL_TIME, _clock.now()},
                                       {BATCH_ID, _openBatchId}});
     if (!_clock.isSynchronized())
-        addCallTimeEstimate(call);
+        storeClockReadings(call);
     _queue.add(call);
     ++_serverActivityCount;
     _storage.flushData();
@@ -284,9 +285,9 @@ void ServiceCaller::compressLastBatch()
            all[first - 1][BATCH_ID] == all.back()[BATCH_ID])
         --first;
     const auto calls = all.subspan(first);
-    const auto isAwaited = [&calls](const QueueCallback& one) { return one.call == calls.back(); };
+    const auto isAwaited = [&calls](const CallsAcceptedCallback& one) { return one.call == calls.back(); };
     if (calls.size() < MIN_CALLS_TO_COMPRESS || isInSentBatch(calls.back()) ||
-        std::ranges::any_of(_queueCallbacks, isAwaited))
+        std::ranges::any_of(_callsAcceptedCallbacks, isAwaited))
         return;
     const Value packed = CompressedCalls::compress(calls);
     if (const auto guessed = std::ranges::find_if(calls, [](const Value& call) { return call.has(BOOT_ID); });
@@ -318,7 +319,7 @@ void ServiceCaller::decompressFirstBatch() const
     }
 }
 
-void ServiceCaller::addCallTimeEstimate(const Value& call) const
+void ServiceCaller::storeClockReadings(const Value& call) const
 {
     const Clock& clock = Clock::current();
     call.set(DEVICE_TIME, clock.unixTime());
@@ -343,11 +344,11 @@ void ServiceCaller::onPlayerActivated()
             ended.push_back(question);
     std::erase_if(_openRequests,
                   [&player](const auto& each) { return !each.second.player.empty() && each.second.player != player; });
-    timer(0ms, [ended = std::move(ended), waiting = std::exchange(_queueCallbacks, {})] {
+    timer(0ms, [ended = std::move(ended), waiting = std::exchange(_callsAcceptedCallbacks, {})] {
         for (const OpenRequest& question : ended)
             if (!question.owner.hasEnded())
                 question.onEnd({});
-        for (const QueueCallback& one : waiting)
+        for (const CallsAcceptedCallback& one : waiting)
             one.fail();
     });
     switchToActivePlayersQueue();
@@ -361,7 +362,7 @@ void ServiceCaller::onPlayerActivated()
 void ServiceCaller::postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
 {
     postAPI(endpoint, params, true);
-    _queueCallbacks.push_back({owner.lifetime(), std::move(onAnswer), {}, _queue.items().back()});
+    _callsAcceptedCallbacks.push_back({owner.lifetime(), std::move(onAnswer), {}, _queue.items().back()});
     _openBatchCapacity = 0;
     executePostCalls();
 }
@@ -418,7 +419,7 @@ void ServiceCaller::executePostCalls()
 
 void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
-    _queueCallbacks.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
+    _callsAcceptedCallbacks.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
     if (_state == State::IN_FLIGHT) // the callbacks are called after the batch that is being sent
         return;
     _failedBatchCount = 0;
@@ -441,14 +442,14 @@ void ServiceCaller::sendNextBatch()
     if (canSendBatch())
         sendBatch();
     else
-        for (const QueueCallback& one : takeQueueCallbacks(&QueueCallback::waitsForQueue))
+        for (const CallsAcceptedCallback& one : takeCallsAcceptedCallbacks(&CallsAcceptedCallback::waitsForQueue))
             one.succeed({});
 }
 
 void ServiceCaller::sendBatch()
 {
     _state = State::IN_FLIGHT;
-    for (QueueCallback& one : _queueCallbacks)
+    for (CallsAcceptedCallback& one : _callsAcceptedCallbacks)
         one.wasBatchSent = one.waitsForQueue();
     const std::string id = selectBatchAndGetId();
     _storage.flushData();
@@ -498,7 +499,7 @@ std::string ServiceCaller::writeBatch() const
 void ServiceCaller::writeCallAge(const Value& call)
 {
     if (const auto age = ageOfCall(call))
-        return replaceTimeEstimate(call, AGE, *age);
+        return replaceClockReadings(call, AGE, *age);
     const int64_t byDevice = (Clock::current().unixTime() - call[DEVICE_TIME].integer()) / 1000;
     for (const char* own : {DEVICE_TIME, BOOT_ID, TIME_SINCE_BOOT})
         call.remove(own);
@@ -537,10 +538,10 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
     removeCalls(_queueOfSentCalls, _sentCalls);
     _storage.flushData();
     switchToActivePlayersQueue();
-    const auto hasArrived = [this](const QueueCallback& one) {
+    const auto hasArrived = [this](const CallsAcceptedCallback& one) {
         return one.waitsForQueue() ? one.wasBatchSent && _queue.size() == 0 : isInSentBatch(one.call);
     };
-    for (const QueueCallback& one : takeQueueCallbacks(hasArrived))
+    for (const CallsAcceptedCallback& one : takeCallsAcceptedCallbacks(hasArrived))
         one.succeed(answer);
     if (_state == State::IDLE)
         sendNextBatch();
@@ -553,25 +554,26 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
 /// twice.
 void ServiceCaller::onBatchRefused()
 {
-    std::vector<QueueCallback> refused;
+    std::vector<CallsAcceptedCallback> refused;
     if (_sentCalls.size() == 1) {
         LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sentCalls[0]["endpoint"]}}));
         removeCalls(_queueOfSentCalls, _sentCalls);
-        refused = takeQueueCallbacks([this](const QueueCallback& one) { return isInSentBatch(one.call); });
+        refused =
+            takeCallsAcceptedCallbacks([this](const CallsAcceptedCallback& one) { return isInSentBatch(one.call); });
     }
     const std::string id = _sentCalls[0][BATCH_ID].text();
     for (size_t i = 0; i < _sentCalls.size(); ++i)
         _sentCalls[i].set(BATCH_ID, id + (i < _sentCalls.size() / 2 ? "a" : "b"));
     _storage.flushData();
     sendNextBatch();
-    for (const QueueCallback& one : refused)
+    for (const CallsAcceptedCallback& one : refused)
         one.succeed(false);
 }
 
 void ServiceCaller::onBatchFailure(const Answer& answer)
 {
-    const std::vector<QueueCallback> failed = takeQueueCallbacks(&QueueCallback::wasBatchSent);
-    if (std::ranges::any_of(_queueCallbacks, &QueueCallback::waitsForQueue))
+    const std::vector<CallsAcceptedCallback> failed = takeCallsAcceptedCallbacks(&CallsAcceptedCallback::wasBatchSent);
+    if (std::ranges::any_of(_callsAcceptedCallbacks, &CallsAcceptedCallback::waitsForQueue))
         sendNextBatch(); // `executePostsFromDisk` was called while the batch was being sent
     else if (const int failures = _failedBatchCount++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
@@ -591,26 +593,26 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
                               },
                           .isUnknownPlayer = answer.isOfUnknownPlayer()});
     }
-    for (const QueueCallback& one : failed)
+    for (const CallsAcceptedCallback& one : failed)
         one.fail();
 }
 
-std::vector<ServiceCaller::QueueCallback>
-ServiceCaller::takeQueueCallbacks(const std::function<bool(const QueueCallback&)>& which)
+std::vector<ServiceCaller::CallsAcceptedCallback>
+ServiceCaller::takeCallsAcceptedCallbacks(const std::function<bool(const CallsAcceptedCallback&)>& which)
 {
-    std::vector<QueueCallback> those;
-    std::ranges::copy_if(_queueCallbacks, std::back_inserter(those), which);
-    std::erase_if(_queueCallbacks, which);
+    std::vector<CallsAcceptedCallback> those;
+    std::ranges::copy_if(_callsAcceptedCallbacks, std::back_inserter(those), which);
+    std::erase_if(_callsAcceptedCallbacks, which);
     return those;
 }
 
-void ServiceCaller::QueueCallback::succeed(const Value& answer) const
+void ServiceCaller::CallsAcceptedCallback::succeed(const Value& answer) const
 {
     if (onAnswer && !owner.hasEnded())
         onAnswer(answer);
 }
 
-void ServiceCaller::QueueCallback::fail() const
+void ServiceCaller::CallsAcceptedCallback::fail() const
 {
     if (onError && !owner.hasEnded())
         onError();

@@ -85,7 +85,7 @@ public:
         /// The server has rejected the request and would do so again.
         bool isRefused() const { return status == 400 && value["error"]; }
         /// The server has either done what was asked or refused it, so the request need not be sent again.
-        bool isFinal() const { return isRefused() || (!value.isNone() && !value["error"]); }
+        bool isHandledByServer() const { return isRefused() || (!value.isNone() && !value["error"]); }
         /// The server doesn't know the player, or the player's secret is wrong.
         bool isOfUnknownPlayer() const { return (status == 403 || status == 404) && value["error"]; }
         /// The request was too large for the server or for a proxy on the way.
@@ -140,7 +140,7 @@ private:
         std::function<void(const Answer&)> onEnd;
     };
     /// The callbacks of a caller who waits until the server has accepted one or all queued calls.
-    struct QueueCallback {
+    struct CallsAcceptedCallback {
         Lifetime owner;
         OnAnswer onAnswer;
         OnError onError;
@@ -173,7 +173,7 @@ private:
     std::map<int, OpenRequest> _openRequests; // by the value of `_lastRequestNumber` when they were sent
     int _lastRequestNumber = 0;
     Timer _retryTimer;
-    std::vector<QueueCallback> _queueCallbacks;
+    std::vector<CallsAcceptedCallback> _callsAcceptedCallbacks;
     RepeatedRequests _repeatedRequests{*this, _dispatcher};
 
     HttpRequest makeRequest(const std::string& userId, const std::string& endpoint, const std::string& json,
@@ -183,7 +183,7 @@ private:
     void updateServerTime(const std::string& userId, const Value& answer, int64_t asked);
     void compressLastBatch();
     void decompressFirstBatch() const;
-    void addCallTimeEstimate(const Value& call) const;
+    void storeClockReadings(const Value& call) const;
     static void writeCallAge(const Value& call);
 
     void onPlayerActivated();
@@ -198,5 +198,6 @@ private:
     void onBatchSuccess(const Value& answer);
     void onBatchRefused();
     void onBatchFailure(const Answer& answer);
-    std::vector<QueueCallback> takeQueueCallbacks(const std::function<bool(const QueueCallback&)>& which);
+    std::vector<CallsAcceptedCallback>
+    takeCallsAcceptedCallbacks(const std::function<bool(const CallsAcceptedCallback&)>& which);
 };

@@ -189,7 +189,7 @@ void Button::refreshLabel()
         style.height = static_cast<int>(skin.height);
     if (!_labelField) {
         _labelField = _container->addChild(make<TextField>(style.width, style.height));
-        _labelField->setWraps(!_isOneLine);
+        _labelField->setWrapsLines(!_isOneLine);
     }
     style.applyTo(*_labelField);
     _labelField->setText(_label);
@@ -257,7 +257,7 @@ double Button::earliestPressTime(const DisplayObject& object)
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
             visibleTime = MIN_PRICE_VISIBLE_TIME;
     const double since = object.earliestValidPressTime();
-    return std::clamp(*_lastEarlyPressTime, since, since + visibleTime) + visibleTime;
+    return std::clamp(*_lastIgnoredPressTime, since, since + visibleTime) + visibleTime;
 }
 
 bool Button::isPressable(const DisplayObject& object)
@@ -265,7 +265,7 @@ bool Button::isPressable(const DisplayObject& object)
     const double now = Clock::current().seconds();
     if (now >= earliestPressTime(object))
         return true;
-    _lastEarlyPressTime = now;
+    _lastIgnoredPressTime = now;
     return false;
 }
 

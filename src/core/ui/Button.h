@@ -127,7 +127,7 @@ private:
     /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
     /// them.
     inline static Static<double> _lastTriggerTime{-1};
-    inline static Static<double> _lastEarlyPressTime{0}; // in seconds; of any press that came too early to count
+    inline static Static<double> _lastIgnoredPressTime{0}; // in seconds; of any press that came too early to count
 
     const Ref<Container> _container;
     Ref<DisplayObject> _background;

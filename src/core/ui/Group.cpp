@@ -23,7 +23,7 @@ void Group::dispose()
     Container::dispose();
 }
 
-void Group::applySetting(double& setting, double value)
+void Group::setAndUpdateLayout(double& setting, double value)
 {
     setting = value;
     updateLayout();

@@ -22,11 +22,11 @@ public:
     void setRequestedRows(int rows);
     /// The grid is filled row by row, with `columns` children in each row.
     void setRequestedColumns(int columns);
-    void setHorizontalGap(double gap) { applySetting(_horizontalGap, gap); }
-    void setVerticalGap(double gap) { applySetting(_verticalGap, gap); }
+    void setHorizontalGap(double gap) { setAndUpdateLayout(_horizontalGap, gap); }
+    void setVerticalGap(double gap) { setAndUpdateLayout(_verticalGap, gap); }
     /// Arranges the children as if each had this size; 0 uses their own sizes.
-    void setStandardWidth(double width) { applySetting(_standardWidth, width); }
-    void setStandardHeight(double height) { applySetting(_standardHeight, height); }
+    void setStandardWidth(double width) { setAndUpdateLayout(_standardWidth, width); }
+    void setStandardHeight(double height) { setAndUpdateLayout(_standardHeight, height); }
 
     /// While this is true, the children stay where they are.
     bool isUpdateBlocked = false;
@@ -51,7 +51,7 @@ private:
     int _childrenPerLine = 3;
     double _horizontalGap = 0, _verticalGap = 0, _standardWidth = 0, _standardHeight = 0;
 
-    void applySetting(double& setting, double value);
+    void setAndUpdateLayout(double& setting, double value);
     void updateLayout();
     void arrangeInLine(bool isVertical);
     void arrangeInGrid();

@@ -10,7 +10,7 @@ LinearProgress::LinearProgress(Ref<Texture> bar, Ref<Texture> meter, Point meter
       _meter(addChild(make<Image>(std::move(meter)))),
       _size{_meter->width(), _meter->height()},
       _axis(axis),
-      _isInverted(invertDirection)
+      _isDirectionInverted(invertDirection)
 {
     _meter->setPosition(meterPos);
     if (axis == Axis::HORIZONTAL && invertDirection) {
@@ -38,7 +38,7 @@ void LinearProgress::setLimits(double min, double max, double defaultCurrent)
 
 void LinearProgress::setInitialValue(double value)
 {
-    ++_changeCount;
+    ++_valueChangeCount;
     drawValue(value);
 }
 
@@ -46,10 +46,10 @@ void LinearProgress::setValue(double value, double seconds)
 {
     if (!tweened)
         return setInitialValue(value);
-    const unsigned change = ++_changeCount;
+    const unsigned change = ++_valueChangeCount;
     tween(
         [this, change](double now) {
-            if (change == _changeCount)
+            if (change == _valueChangeCount)
                 drawValue(now);
             if (tweenUpdate)
                 tweenUpdate();
@@ -68,10 +68,10 @@ void LinearProgress::drawValue(double value)
     Rect seen{0, 0, 1, 1}; // the visible part of the texture, from 0 to 1
     if (_axis == Axis::HORIZONTAL) {
         _meter->setScaleX(full);
-        seen = {_isInverted ? 1 - full : 0, 0, full, 1};
+        seen = {_isDirectionInverted ? 1 - full : 0, 0, full, 1};
     } else {
         _meter->setScaleY(full);
-        seen = {0, _isInverted ? 0 : 1 - full, 1, full};
+        seen = {0, _isDirectionInverted ? 0 : 1 - full, 1, full};
     }
     _meter->setTextureCoordinates({Point{seen.x, seen.y}, Point{seen.right(), seen.y}, Point{seen.x, seen.bottom()},
                                    Point{seen.right(), seen.bottom()}});
@@ -79,7 +79,8 @@ void LinearProgress::drawValue(double value)
 
 Point LinearProgress::getValuePosition(double value) const
 {
-    const double length = fillRatio(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isInverted ? -1 : 1);
+    const double length =
+        fillRatio(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isDirectionInverted ? -1 : 1);
     const Point edge = _meter->position() + (_axis == Axis::HORIZONTAL ? Point{length, 0} : Point{0, length});
     return matrix() * edge;
 }

@@ -43,9 +43,10 @@ private:
     const Ref<Image> _bar, _meter;
     const Point _size;
     const Axis _axis;
-    const bool _isInverted;
+    const bool _isDirectionInverted;
     double _minValue = 0, _maxValue = 1, _currentValue = 0;
-    unsigned _changeCount = 0; // how often the value was set, so that an older animation notices that it is obsolete
+    unsigned _valueChangeCount =
+        0; // how often the value was set, so that an older animation notices that it is obsolete
 
     double clamped(double value) const;
     double fillRatio(double value) const

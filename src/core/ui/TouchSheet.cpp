@@ -18,9 +18,9 @@ constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;
 constexpr double THROW_DISTANCE_FACTOR = 10; // a released content scrolls on by the finger's speed times this
 /// After a release, the content moves to its final position: with an animation if that is farther away than the first
 /// distance, with a jump if it is farther than the second one, otherwise not at all.
-constexpr double MIN_ANIMATED_DISTANCE = 10, MIN_JUMP_DISTANCE = 5;
+constexpr double MIN_ANIMATED_CONTENT_MOVE = 10, MIN_CONTENT_MOVE = 5;
 constexpr double ZOOM_DURATION = 0.3;              // seconds for a zoom by a double tap, or a scroll by the game
-constexpr double END_CALLBACK_DELAY = 0.5;         // seconds before `dragEnd` or `zoomEnd` is called
+constexpr double GESTURE_END_CALLBACK_DELAY = 0.5; // seconds before `dragEnd` or `zoomEnd` is called
 constexpr double MIN_CONTENT_TO_STAGE_RATIO = 1.5; // the longer side of the content, as a multiple of the stage's
 
 Point roundDown(Point point)
@@ -245,9 +245,9 @@ void TouchSheet::release(const Touch& touch)
     const Point target{clamped.x + _contents->pivotX() * _contents->scaleX(),
                        clamped.y + _contents->pivotY() * _contents->scaleY()};
     const Point distance = target - _contents->position();
-    if (distance.length() > MIN_ANIMATED_DISTANCE)
+    if (distance.length() > MIN_ANIMATED_CONTENT_MOVE)
         moveContents(target, THROW_INERTIA_DELAY);
-    else if (std::abs(distance.x) > MIN_JUMP_DISTANCE || std::abs(distance.y) > MIN_JUMP_DISTANCE)
+    else if (std::abs(distance.x) > MIN_CONTENT_MOVE || std::abs(distance.y) > MIN_CONTENT_MOVE)
         _contents->setPosition(roundDown(target));
     scheduleEndCallback(_dragEndCall, dragEnd);
 }
@@ -431,7 +431,7 @@ void TouchSheet::scheduleEndCallback(DelayedCall& call, const std::function<void
 {
     call.cancel();
     if (what)
-        call = later(END_CALLBACK_DELAY, what);
+        call = later(GESTURE_END_CALLBACK_DELAY, what);
 }
 
 void TouchSheet::dispose()

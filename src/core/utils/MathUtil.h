@@ -24,7 +24,7 @@ struct MathUtil {
     static int signum(double n) { return (n > 0) - (n < 0); }
     /// Adds two amounts, such as of coins. The result is limited to two billion, as on the server, so that it can't
     /// overflow.
-    static int addLimited(int amount, int more)
+    static int addWithoutOverflow(int amount, int more)
     {
         constexpr int64_t MAX_AMOUNT = 2'000'000'000;
         return static_cast<int>(std::clamp(int64_t{amount} + more, -MAX_AMOUNT, MAX_AMOUNT));

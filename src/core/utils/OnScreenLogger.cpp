@@ -55,12 +55,12 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
     using Asked = Consent::Event;
     logEvents(bus, *field, {PanelEvent::PANEL_OPENED, PanelEvent::PANEL_CLOSED});
     logEvents(Billing::current(), *field,
-              {Store::SET_UP, Store::SET_UP_FAILED, Store::PRODUCTS, Store::PRODUCTS_FAILED, Store::PURCHASES_UPDATED,
-               Store::PURCHASE_FAILED, Store::OWNED_PRODUCTS, Store::OWNED_PRODUCTS_FAILED, Store::CONSUMED,
-               Store::CONSUME_FAILED});
+              {Store::BILLING_READY, Store::BILLING_SETUP_FAILED, Store::PRODUCTS_RECEIVED, Store::PRODUCTS_FAILED,
+               Store::PURCHASES_UPDATED, Store::PURCHASE_FAILED, Store::OWNED_PRODUCTS, Store::OWNED_PRODUCTS_FAILED,
+               Store::CONSUMED, Store::CONSUME_FAILED});
     logEvents(Consent::current(), *field,
-              {Asked::STARTED, Asked::UPDATED, Asked::UPDATE_FAILED, Asked::FORM_LOADED, Asked::FORM_FAILED,
-               Asked::FORM_CLOSED});
+              {Asked::CONSENT_SERVICE_STARTED, Asked::UPDATED, Asked::CONSENT_INFO_FAILED, Asked::FORM_LOADED,
+               Asked::FORM_FAILED, Asked::FORM_CLOSED});
 }
 
 void OnScreenLogger::write(std::initializer_list<std::string> values)

@@ -33,10 +33,10 @@ Statistics::Statistics()
     _text->setColor(0xffffff);
     _text->setAlign(TextField::Align::LEFT);
     setTouchable(false);
-    listen(*this, DisplayEvent::ADDED_TO_STAGE, &Statistics::startCounting);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &Statistics::startCountingFrames);
 }
 
-void Statistics::startCounting()
+void Statistics::startCountingFrames()
 {
     listen(*stage(), FrameEvent::FRAME, &Statistics::count);
 }

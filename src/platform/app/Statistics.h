@@ -15,6 +15,6 @@ private:
     int _countedFrames = 0;
     int _previousDrawCallCount = 0;
 
-    void startCounting();
+    void startCountingFrames();
     void count(const FrameEvent& event);
 };

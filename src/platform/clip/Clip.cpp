@@ -114,7 +114,7 @@ void Clip::play(bool withNested)
         return playFrom(1);
     _isPlaying = true;
     _playbackStartTime = Clock::current().seconds();
-    ++_playbackChangeCount;
+    ++_playbackId;
 }
 
 void Clip::playNestedClips()
@@ -128,7 +128,7 @@ void Clip::playNestedClips()
 void Clip::stop(bool withNested)
 {
     _isPlaying = _areStartEventsPending = false;
-    ++_playbackChangeCount;
+    ++_playbackId;
     if (!withNested)
         return;
     for (const Part& part : _parts)
@@ -165,7 +165,7 @@ void Clip::jumpAndStop(std::string_view label)
 
 void Clip::setFrame(int frame)
 {
-    ++_playbackChangeCount;
+    ++_playbackId;
     jumpTo(frame);
 }
 
@@ -186,8 +186,8 @@ void Clip::onFrame(const FrameEvent& event)
     if (!_isPlaying)
         return;
     const Ref<Clip> kept = this; // a listener may release the last reference
-    const unsigned playbackId = _playbackChangeCount;
-    const auto isUninterrupted = [&] { return _isPlaying && _playbackChangeCount == playbackId; };
+    const unsigned playbackId = _playbackId;
+    const auto isUninterrupted = [&] { return _isPlaying && _playbackId == playbackId; };
     if (std::exchange(_areStartEventsPending, false))
         enterFrame(frame());
     const double seconds = std::min(event.seconds, Clock::current().seconds() - _playbackStartTime);

@@ -79,7 +79,7 @@ private:
     /// since then.
     double _playbackStartTime = 0;
     // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
-    unsigned _playbackChangeCount = 0;
+    unsigned _playbackId = 0;
 
     Ref<DisplayObject> createPart(const ClipPart& source) const;
     void listenToFrames();

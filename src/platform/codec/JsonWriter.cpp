@@ -12,7 +12,7 @@ public:
 
     void write(const Value& value, int depth)
     {
-        if (depth > Json::MAX_DEPTH || text.size() > Json::MAX_LENGTH)
+        if (depth > Json::MAX_DEPTH || text.size() > Json::MAX_TEXT_LENGTH)
             isValid = false;
         if (!isValid)
             return;

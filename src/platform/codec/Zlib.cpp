@@ -45,7 +45,7 @@ std::string Zlib::compress(std::string_view bytes, Format format)
 
 std::optional<std::string> Zlib::decompress(std::string_view packed, size_t limit, Format format)
 {
-    limit = std::min(limit, MAX_SIZE);
+    limit = std::min(limit, MAX_DECOMPRESSED_SIZE);
     z_stream stream = {};
     if (packed.size() > MAX_INPUT_SIZE || inflateInit2(&stream, windowBits(format)) != Z_OK)
         return std::nullopt;

@@ -14,8 +14,8 @@ public:
     static std::string compress(std::string_view bytes, Format format = Format::ZLIB);
 
     /// Returns nothing if the data is damaged, incomplete, or would have more than `limit` bytes.
-    static std::optional<std::string> decompress(std::string_view packed, size_t limit = MAX_SIZE,
+    static std::optional<std::string> decompress(std::string_view packed, size_t limit = MAX_DECOMPRESSED_SIZE,
                                                  Format format = Format::ZLIB);
 
-    static constexpr size_t MAX_SIZE = size_t(1) << 28;
+    static constexpr size_t MAX_DECOMPRESSED_SIZE = size_t(1) << 28;
 };

@@ -26,7 +26,7 @@ void BlurBasedFilter::drawBlurred(Painter& painter, DisplayObject& object, bool 
     const double scale = painter.pixelScale() * _resolution;
     // The picture is kept while the object is scaled a little.
     const bool isSharpEnough = scale < picture.scale * 1.3 && scale > picture.scale * 0.4;
-    if (isChanged || !isSharpEnough || picture.blur != _blur || picture.strength != look.strength ||
+    if (isChanged || !isSharpEnough || picture.blur != _blurWidth || picture.strength != look.strength ||
         picture.context != Gpu::current().contextNumber())
         updatePicture(picture, painter, object, look.strength, scale);
     if (!picture.texture)
@@ -47,12 +47,12 @@ void BlurBasedFilter::drawBlurred(Painter& painter, DisplayObject& object, bool 
 void BlurBasedFilter::updatePicture(BlurredPicture& picture, Painter& painter, DisplayObject& object, double strength,
                                     double scale) const
 {
-    picture = {nullptr, {}, scale, _blur, strength, Gpu::current().contextNumber()};
+    picture = {nullptr, {}, scale, _blurWidth, strength, Gpu::current().contextNumber()};
     const Rect bounds = object.localBounds();
     if (bounds.isEmpty())
         return;
     constexpr double MAX_SOFTNESS_IN_PIXELS = 5; // for a wider blur the picture's resolution is reduced
-    const double softness = std::max(_blur, 0.0) / 2, margin = softness * 3 + 2 / scale;
+    const double softness = std::max(_blurWidth, 0.0) / 2, margin = softness * 3 + 2 / scale;
     picture.area = {bounds.x - margin, bounds.y - margin, bounds.width + 2 * margin, bounds.height + 2 * margin};
     const double pixels = softness * scale > MAX_SOFTNESS_IN_PIXELS ? MAX_SOFTNESS_IN_PIXELS / softness : scale;
     picture.texture = painter.drawToTexture(picture.area, pixels, [&](Painter& inner) { inner.drawContent(object); });

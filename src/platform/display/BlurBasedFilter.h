@@ -11,13 +11,13 @@
 class BlurBasedFilter : public Filter {
 public:
     /// The width of the blurred edge, in stage units.
-    double blur() const { return _blur; }
-    void setBlur(double blur) { setAndRedraw(_blur, blur); }
+    double blur() const { return _blurWidth; }
+    void setBlur(double blur) { setAndRedraw(_blurWidth, blur); }
     /// Values below 1 reduce the number of pixels of the blurred picture, which makes it faster to create and softer.
     double resolution() const { return _resolution; }
 
 protected:
-    explicit BlurBasedFilter(double blur, double resolution) : _blur(blur), _resolution(resolution) {}
+    explicit BlurBasedFilter(double blur, double resolution) : _blurWidth(blur), _resolution(resolution) {}
     ~BlurBasedFilter() override;
 
     struct Appearance {
@@ -39,7 +39,7 @@ private:
         unsigned context = 0;
     };
 
-    double _blur;
+    double _blurWidth;
     double _resolution;
     std::unordered_map<const DisplayObject*, BlurredPicture> _blurredPictures;
 

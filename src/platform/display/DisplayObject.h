@@ -157,7 +157,7 @@ protected:
     void redraw()
     {
         _isChanged = true;
-        notifyParents();
+        notifyParentsOfChange();
     }
     /// Call this when all descendants have to be drawn again, too.
     void redrawDescendants()
@@ -215,7 +215,7 @@ private:
         if (_mustRedrawDescendants) // then the parents are marked already, or the object is invisible
             return;
         _mustRedrawDescendants = true;
-        notifyParents();
+        notifyParentsOfChange();
     }
     void changeScale(double& side, double scale)
     {
@@ -229,9 +229,9 @@ private:
     void markVisibilityChanged()
     {
         _mustRedrawDescendants = true;
-        notifyParents();
+        notifyParentsOfChange();
     }
-    void notifyParents()
+    void notifyParentsOfChange()
     {
         if (_parentOrMaskOwner && !_parentOrMaskOwner->_isChanged)
             markParentsChanged();

@@ -93,7 +93,7 @@ bool isAbandonedTemporaryFile(const fs::directory_entry& file)
 
 } // namespace
 
-std::optional<fs::path> Folder::resolve(std::string_view path) const
+std::optional<fs::path> Folder::resolvePath(std::string_view path) const
 {
     if (path.find('\0') != path.npos)
         return {};
@@ -112,7 +112,7 @@ std::optional<fs::path> Folder::resolve(std::string_view path) const
 
 std::optional<std::string> Folder::read(std::string_view path, size_t most) const
 {
-    const auto place = resolve(path);
+    const auto place = resolvePath(path);
     if (!place)
         return {};
     const OpenFile file(*place, O_RDONLY | O_NONBLOCK);
@@ -122,7 +122,7 @@ std::optional<std::string> Folder::read(std::string_view path, size_t most) cons
 bool Folder::has(std::string_view path) const
 {
     std::error_code error;
-    const auto place = resolve(path);
+    const auto place = resolvePath(path);
     return place && fs::is_regular_file(*place, error);
 }
 
@@ -139,7 +139,7 @@ std::vector<std::string> Folder::fileNames() const
 
 bool Folder::write(std::string_view path, std::string_view bytes) const
 {
-    const auto place = resolve(path);
+    const auto place = resolvePath(path);
     if (!place)
         return false;
     makeFolders(place->parent_path());
@@ -182,7 +182,7 @@ void Folder::limitTotalSize(uintmax_t bytes) const
 
 bool Folder::remove(std::string_view path) const
 {
-    const auto place = resolve(path);
+    const auto place = resolvePath(path);
     if (!place)
         return true;
     return ::unlink(place->c_str()) == 0 || errno == ENOENT || errno == ENOTDIR;

@@ -34,5 +34,5 @@ public:
 private:
     std::filesystem::path _root;
 
-    std::optional<std::filesystem::path> resolve(std::string_view path) const;
+    std::optional<std::filesystem::path> resolvePath(std::string_view path) const;
 };

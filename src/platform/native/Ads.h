@@ -12,10 +12,10 @@ public:
     struct Event {
         static constexpr EventType<Event> READY{"ready"};
         static constexpr EventType<Event> FAILED{"failed"};
-        static constexpr EventType<Event> SHOWN{"shown"};
-        /// The player has earned the reward. May be sent after `DISMISSED`.
-        static constexpr EventType<Event> COMPLETED{"completed"};
-        static constexpr EventType<Event> DISMISSED{"dismissed"};
+        static constexpr EventType<Event> AD_SHOWN{"shown"};
+        /// The player has earned the reward. May be sent after `AD_DISMISSED`.
+        static constexpr EventType<Event> AD_COMPLETED{"completed"};
+        static constexpr EventType<Event> AD_DISMISSED{"dismissed"};
 
         Kind kind = Kind::REWARDED;
         std::string text = {}; // the name of the ad network, or an error message

@@ -25,9 +25,9 @@ public:
     };
 
     struct Event {
-        static constexpr EventType<Event> SET_UP{"setUp"};
-        static constexpr EventType<Event> SET_UP_FAILED{"setUpFailed"};
-        static constexpr EventType<Event> PRODUCTS{"products"};
+        static constexpr EventType<Event> BILLING_READY{"setUp"};
+        static constexpr EventType<Event> BILLING_SETUP_FAILED{"setUpFailed"};
+        static constexpr EventType<Event> PRODUCTS_RECEIVED{"products"};
         static constexpr EventType<Event> PRODUCTS_FAILED{"productsFailed"};
         static constexpr EventType<Event> PURCHASES_UPDATED{"purchasesUpdated"};
         static constexpr EventType<Event> PURCHASE_FAILED{"purchaseFailed"};

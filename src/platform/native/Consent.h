@@ -11,9 +11,9 @@ public:
     enum class Status { UNKNOWN = 0, NOT_REQUIRED = 1, REQUIRED = 2, OBTAINED = 3 };
 
     struct Event {
-        static constexpr EventType<Event> STARTED{"started"};
+        static constexpr EventType<Event> CONSENT_SERVICE_STARTED{"started"};
         static constexpr EventType<Event> UPDATED{"updated"};
-        static constexpr EventType<Event> UPDATE_FAILED{"updateFailed"};
+        static constexpr EventType<Event> CONSENT_INFO_FAILED{"updateFailed"};
         static constexpr EventType<Event> FORM_LOADED{"formLoaded"};
         static constexpr EventType<Event> FORM_FAILED{"formFailed"};
         static constexpr EventType<Event> FORM_CLOSED{"formClosed"}; // the player has made a choice

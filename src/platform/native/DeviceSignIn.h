@@ -11,7 +11,7 @@ public:
     struct Event {
         static constexpr EventType<Event> SIGNED_IN{"signedIn"};
         static constexpr EventType<Event> FAILED{"failed"};
-        static constexpr EventType<Event> REVOKED{"revoked"};
+        static constexpr EventType<Event> SIGN_IN_REVOKED{"revoked"};
 
         std::string user = {}; // the account's id
         int errorCode = 0;

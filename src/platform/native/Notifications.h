@@ -13,8 +13,8 @@ public:
 
     struct Event {
         static constexpr EventType<Event> AUTHORISATION_CHANGED{"authorisationChanged"};
-        static constexpr EventType<Event> RECEIVED{"received"};
-        static constexpr EventType<Event> SELECTED{"selected"}; // the player has tapped the notification
+        static constexpr EventType<Event> NOTIFICATION_RECEIVED{"received"};
+        static constexpr EventType<Event> NOTIFICATION_TAPPED{"selected"}; // the player has tapped the notification
 
         Value payload = {};
         bool launchedTheGame = false;

@@ -15,7 +15,7 @@ constexpr int MAX_REDIRECTS = 10;
 constexpr size_t MAX_RESERVED_BYTES = 16'000'000;  // bytes that are reserved at most, even if the server announces more
 constexpr size_t MAX_RESPONSE_BYTES = 512'000'000; // bytes; a larger response fails
 constexpr long FIRST_ERROR_STATUS = 300;           // includes redirects that were not followed
-constexpr const char* PROTOCOLS = "http,https";
+constexpr const char* ALLOWED_PROTOCOLS = "http,https";
 
 CURLM* createMultiHandle()
 {
@@ -60,8 +60,8 @@ struct Http::Request {
     {
         curl_easy_setopt(transfer, CURLOPT_PRIVATE, this);
         curl_easy_setopt(transfer, CURLOPT_URL, request.address.c_str());
-        curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, PROTOCOLS);
-        curl_easy_setopt(transfer, CURLOPT_REDIR_PROTOCOLS_STR, PROTOCOLS);
+        curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, ALLOWED_PROTOCOLS);
+        curl_easy_setopt(transfer, CURLOPT_REDIR_PROTOCOLS_STR, ALLOWED_PROTOCOLS);
         curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, isServerCall() ? 0L : 1L);
         curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MAX_REDIRECTS));
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
@@ -230,7 +230,7 @@ void Http::update()
     receiveResponses();
     endTimedOutRequests();
     if (Clock::current().isHeld() &&
-        std::ranges::any_of(_requests, [&](const auto& call) { return isWaitedFor(*call); }))
+        std::ranges::any_of(_requests, [&](const auto& call) { return mustWaitForResponse(*call); }))
         return;
     const size_t count = _requests.size(); // a callback may send further requests
     for (size_t i = 0; i < count; ++i)
@@ -242,7 +242,7 @@ void Http::update()
 bool Http::isBusy() const
 {
     return std::ranges::any_of(_requests, [&](const auto& call) {
-        return !call->isDone() && (call->isFinished ? !isDelayed(*call) : isWaitedFor(*call));
+        return !call->isDone() && (call->isFinished ? !isDelayed(*call) : mustWaitForResponse(*call));
     });
 }
 
@@ -289,7 +289,7 @@ bool Http::isDelayed(const Request& call) const
            call.request.address.find(_delayedAddressPart) != std::string::npos;
 }
 
-bool Http::isWaitedFor(const Request& call) const
+bool Http::mustWaitForResponse(const Request& call) const
 {
     return !call.isFinished && RealTime::now() - call.lastDataRealTime < _heldClockTimeout;
 }

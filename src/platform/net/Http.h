@@ -41,7 +41,7 @@ public:
     /// Requests reach the server, but their responses are lost.
     void simulateLostResponses(bool isDeaf) { _losesResponses = isDeaf; }
     /// Delays the responses of all requests whose address contains `part`.
-    void setDelay(std::chrono::milliseconds delay, std::string part = "")
+    void setResponseDelay(std::chrono::milliseconds delay, std::string part = "")
     {
         _delay = delay;
         _delayedAddressPart = std::move(part);
@@ -60,7 +60,7 @@ private:
 
     void receiveResponses();
     void endTimedOutRequests();
-    bool isWaitedFor(const Request& call) const;
+    bool mustWaitForResponse(const Request& call) const;
     bool isDelayed(const Request& call) const;
     static void deliverResponse(Request& call);
 };

@@ -16,7 +16,7 @@ public:
         _rampFramesLeft = VOLUME_RAMP_FRAMES;
     }
 
-    bool isSteady() const { return _rampFramesLeft == 0; }
+    bool isVolumeSteady() const { return _rampFramesLeft == 0; }
     float value() const { return _currentVolume; }
     /// Returns the volume for the next audio frame.
     float next()

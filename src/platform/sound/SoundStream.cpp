@@ -93,7 +93,7 @@ void SoundStream::finish()
         return fail();
     _file.shrink_to_fit();
     _state = State::LOADED;
-    send(LOADED);
+    send(SOUND_LOADED);
 }
 
 void SoundStream::fail()

@@ -10,7 +10,7 @@
 class SoundStream : public Sound, public EventSender, private Owner {
 public:
     struct Event {};
-    static constexpr EventType<Event> LOADED{"soundLoaded"};
+    static constexpr EventType<Event> SOUND_LOADED{"soundLoaded"};
     static constexpr EventType<Event> FAILED{"soundFailed"};
 
     /// Loads a downloaded file from the device, otherwise the packaged one. If there is none, or only one of an older

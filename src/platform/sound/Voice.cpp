@@ -40,7 +40,7 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
     }
     playedFrames.store(at, std::memory_order_release);
 
-    const bool isSilent = !out || heard == 0 || (_gain.isSteady() && _gain.value() == 0);
+    const bool isSilent = !out || heard == 0 || (_gain.isVolumeSteady() && _gain.value() == 0);
     if ((isAllThere && at == end) || (isLeaving && isSilent)) {
         endedAtMixerFrame = now + heard;
         state.store(ENDED, std::memory_order_release);
@@ -51,7 +51,7 @@ void Voice::add(float* out, const int16_t* from, size_t frames)
 {
     const size_t step = static_cast<size_t>(channels), right = step - 1;
     size_t i = 0;
-    for (; i < frames && !_gain.isSteady(); ++i) {
+    for (; i < frames && !_gain.isVolumeSteady(); ++i) {
         const float gain = _gain.next() / DecodedSound::SAMPLE_RANGE;
         out[2 * i] += gain * from[step * i];
         out[2 * i + 1] += gain * from[step * i + right];

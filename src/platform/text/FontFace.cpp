@@ -245,7 +245,7 @@ GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float sh
     const OwnedGlyph letter(taken);
     FT_BBox box;
     FT_Glyph_Get_CBox(taken, FT_GLYPH_BBOX_PIXELS, &box);
-    const int margin = static_cast<int>(std::ceil(style.spread + style.blur));
+    const int margin = static_cast<int>(std::ceil(style.extraThickness + style.blur));
     GlyphImage image;
     image.left = static_cast<int>(box.xMin) - margin;
     image.top = static_cast<int>(-box.yMax) - margin;
@@ -255,9 +255,10 @@ GlyphImage FontFace::drawGlyph(uint32_t glyph, const GlyphStyle& style, float sh
         return {};
     image.opacity.resize(static_cast<size_t>(image.width) * image.height);
     drawInto(image, taken);
-    if (style.spread > 0) {
+    if (style.extraThickness > 0) {
         const FT_Stroker stroker = _freeTypeHandles->library->stroker;
-        FT_Stroker_Set(stroker, toFixedPoint(style.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        FT_Stroker_Set(stroker, toFixedPoint(style.extraThickness), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND,
+                       0);
         FT_Glyph stroked = taken;
         if (FT_Glyph_Stroke(&stroked, stroker, false) == 0) {
             const OwnedGlyph edge(stroked);

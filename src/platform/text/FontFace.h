@@ -12,8 +12,8 @@
 /// Size and style in which a glyph is drawn. Lengths are in pixels.
 struct GlyphStyle {
     float size = 12;
-    float spread = 0; // extra thickness on all sides, for outlines
-    float blur = 0;   // width of the blurred edge
+    float extraThickness = 0; // extra thickness on all sides, for outlines
+    float blur = 0;           // width of the blurred edge
     bool isBold = false;
     bool isSlanted = false;
     friend bool operator==(const GlyphStyle&, const GlyphStyle&) = default;

@@ -66,7 +66,7 @@ struct GlyphAtlas::Page {
 size_t GlyphAtlas::Hash::operator()(const GlyphStyle& style) const
 {
     const auto part = [](float value) { return static_cast<size_t>(value * 16); };
-    return ((part(style.size) * 8191 + part(style.spread)) * 8191 + part(style.blur)) * 4 + style.isBold * 2 +
+    return ((part(style.size) * 8191 + part(style.extraThickness)) * 8191 + part(style.blur)) * 4 + style.isBold * 2 +
            style.isSlanted;
 }
 

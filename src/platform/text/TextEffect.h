@@ -7,8 +7,8 @@
 struct TextEffect {
     Color color = 0;
     double alpha = 1;
-    double spread = 0; // extra thickness on all sides of the letters
-    double blur = 0;   // width of the blurred edge around that
+    double extraThickness = 0; // extra thickness on all sides of the letters
+    double blur = 0;           // width of the blurred edge around that
     Point offset;
 
     /// A sharp outline around the letters.

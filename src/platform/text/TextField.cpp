@@ -146,7 +146,7 @@ double TextField::outlineWidth() const
 {
     double width = 0;
     for (const TextEffect& effect : _effects)
-        width = std::max(width, effect.offset == Point{} ? effect.spread : 0);
+        width = std::max(width, effect.offset == Point{} ? effect.extraThickness : 0);
     return width;
 }
 
@@ -292,7 +292,7 @@ bool TextField::collectGlyphQuads(const Resolution& resolution, const TextEffect
     Point offset;
     if (effect) {
         const double toPixels = scale / stretch * _fittedFontSize / _size;
-        style.spread = roundToQuarterPixel(effect->spread * toPixels);
+        style.extraThickness = roundToQuarterPixel(effect->extraThickness * toPixels);
         style.blur = roundToQuarterPixel(effect->blur * toPixels);
         color = packColor(effect->color, effect->alpha);
         offset = effect->offset * (scale * _fittedFontSize / _size);

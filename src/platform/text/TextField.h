@@ -54,7 +54,7 @@ public:
     void setAutoSize(AutoSize autoSize) { change(_autoSize, autoSize, Change::LINES); }
     void setShrinksToFit(bool shrinks) { change(_shrinksToFit, shrinks, Change::LINES); }
     /// If false, lines only break at "\n".
-    void setWraps(bool wraps) { change(_wraps, wraps, Change::LINES); }
+    void setWrapsLines(bool wraps) { change(_wraps, wraps, Change::LINES); }
 
     /// Outlines, glows and shadows, from front to back. Bitmap fonts ignore them.
     const std::vector<TextEffect>& effects() const { return _effects; }

@@ -56,7 +56,7 @@ void Track::stop()
 void Track::rewind()
 {
     _hasBegun = false;
-    _repetition = 0;
+    _repetitionIndex = 0;
     _time = 0;
 }
 
@@ -85,7 +85,7 @@ void Track::applyTime()
     if (repeatCount != 0 && duration + gap > 0)
         pass = repeatCount < 0 ? _time / (duration + gap) : std::min<int64_t>(_time / (duration + gap), repeatCount);
     const int64_t time = std::min(_time - pass * (duration + gap), duration);
-    if (pass > std::exchange(_repetition, pass)) {
+    if (pass > std::exchange(_repetitionIndex, pass)) {
         onRepeat();
         if (isCancelled())
             return;

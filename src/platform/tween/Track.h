@@ -62,7 +62,7 @@ private:
 
     const Lifetime _ownerLifetime;
     int64_t _time = 0;
-    int64_t _repetition = 0;
+    int64_t _repetitionIndex = 0;
     int64_t _lastStartTime = 0; // the clock's time when the track was started, resumed or delayed
     bool _hasBegun = false;
     bool _isPaused = false;

@@ -29,7 +29,7 @@ void Tweens::update()
     }
     std::ranges::sort(_dueTracks, [](const DueTrack& a, const DueTrack& b) {
         return a.overdueMicroseconds != b.overdueMicroseconds ? a.overdueMicroseconds > b.overdueMicroseconds
-                                                              : a.age < b.age;
+                                                              : a.trackIndex < b.trackIndex;
     });
     for (size_t i = 0; i < _dueTracks.size(); ++i) {
         finishInstantTweens();

@@ -53,7 +53,7 @@ private:
     std::unordered_multimap<const void*, TweenTrack*> _tweensByTarget;
     struct DueTrack {
         int64_t overdueMicroseconds;
-        size_t age;
+        size_t trackIndex;
         Ref<Track> track;
     };
     std::vector<DueTrack> _dueTracks;

@@ -10,31 +10,31 @@ class ITile;
 
 /// Sent on the event bus while a level is played.
 struct GameEvent {
-    struct Start {
+    struct AttemptStart {
         int level = 0;
         std::string mode = {};
     };
     /// An attempt begins. `Game` creates and deals the board.
-    static constexpr EventType<Start> START_GAME{"startGame"};
+    static constexpr EventType<AttemptStart> START_GAME{"startGame"};
     /// The panels that are shown before a level are closed, so the level begins.
     static constexpr EventType<GameEvent> GAME_STARTED{"gameStarted"};
 
     // The attempt's clock stops, runs again, or shows another second.
     static constexpr EventType<GameEvent> PAUSE_GAME{"pauseGame"};
     static constexpr EventType<GameEvent> RESUME_GAME{"resumeGame"};
-    static constexpr EventType<GameEvent> TIME_CHANGED{"timeChanged"};
+    static constexpr EventType<GameEvent> REMAINING_TIME_CHANGED{"timeChanged"};
 
-    struct End {
+    struct AttemptEnd {
         std::string endType = {}; // one of the end types of `GameModel`
         int score = 0;
         int stars = 0;
     };
     /// The attempt has ended, and its result is known. The last animations follow.
-    static constexpr EventType<End> END_GAME_CALLED{"endGameCalled"};
+    static constexpr EventType<AttemptEnd> END_GAME_CALLED{"endGameCalled"};
     /// Sent before `END_GAME_CALLED`: the tasks are done, and the tiles that are left are being removed.
     static constexpr EventType<GameEvent> END_GAME_INITIATED{"endGameInitiated"};
     /// All animations at the end of the attempt are over, so the game returns to the map.
-    static constexpr EventType<End> END_GAME{"endGame"};
+    static constexpr EventType<AttemptEnd> END_GAME{"endGame"};
     /// Sent before `END_GAME` if the level was one of the endless levels.
     static constexpr EventType<GameEvent> END_GAME_LOOP{"endGameLoop"};
     /// The time at which the endless levels end has changed, or a second has passed.
@@ -62,12 +62,12 @@ struct GameEvent {
     /// Sent for each golden tile: when it is matched, and again after its animation.
     static constexpr EventType<GameEvent> GOLD_FOUND_ANIMATION{"goldFoundAnimation"};
 
-    struct ExtraTime {
+    struct ExtraTimeRequest {
         int seconds = 0;                // negative if the player loses time
         std::vector<ITile*> tiles = {}; // the time tiles from which the seconds fly to the clock
     };
     /// Asks the attempt's clock to add or subtract seconds.
-    static constexpr EventType<ExtraTime> CHECK_EXTRA_TIME{"checkExtraTime"};
+    static constexpr EventType<ExtraTimeRequest> CHECK_EXTRA_TIME{"checkExtraTime"};
     struct AddedTime {
         int seconds = 0;
     };

@@ -176,9 +176,9 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     level.map = static_cast<int>(row[8].integer());
     level.pos = deserializePoint(row[7].view());
     level.level = whole("level");
-    level.zone = level.mode == LevelVO::NORMAL ? WorldPlan::zoneOf(level.number)
-                 : level.mode == LevelVO::POI  ? level.level / 3 + (level.level % 3 > 0)
-                                               : 0;
+    level.zone = level.mode == LevelVO::NORMAL_LEVEL ? WorldPlan::zoneOf(level.number)
+                 : level.mode == LevelVO::POI_LEVEL  ? level.level / 3 + (level.level % 3 > 0)
+                                                     : 0;
 
     level.layout = deserializeLayout(row[4].view());
     level.excludedTiles = deserializeExcludedTiles(row[5].view());
@@ -186,7 +186,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     level.way = deserializeWay(params["way"].view());
     level.tilesDuplicate = numbers("tilesDuplicate");
     level.easyTilesDuplicate = numbers("easyTilesDuplicate");
-    if (level.mode != LevelVO::POI) {
+    if (level.mode != LevelVO::POI_LEVEL) {
         level.goldDuplicate = numbers("goldDuplicate");
         level.suitsDuplicate = numbers("suitsDuplicate");
         level.easyGoldDuplicate = numbers("easyGoldDuplicate");

@@ -49,7 +49,7 @@ constexpr int WELCOME_PANEL_MIN_LEVEL = 3;
 constexpr int FRIENDS_PANELS_MIN_LEVEL = 3;
 /// The number of a house's stage. Statistics about new players (`FunnelController`) only include the stages before it,
 /// which belong to the first two houses.
-constexpr int FIRST_POI_STAGE_WITHOUT_MAP_STATISTICS = 30007;
+constexpr int FIRST_HOUSE_STAGE_WITHOUT_REPORTED_MAP_EVENTS = 30007;
 /// The server may name levels after which an offer is shown. For these offers, such levels are ignored.
 constexpr std::string_view OFFERS_IGNORING_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// Key in the player record for the highest level that was won, and the rules that were checked since that victory.
@@ -173,7 +173,7 @@ void AutoPopController::showAutoPopElements()
         Awards::landAllCoinsAndLives();
     }
     const std::optional<GameEndVO> game = _gameEnd;
-    if (isFirstVictory()) {
+    if (isFirstVictoryEver()) {
         queueFirstVictoryEvents();
     } else if (isEventsMap) {
         if (game)
@@ -199,7 +199,7 @@ void AutoPopController::showAutoPopElements()
     runEventQueue();
 }
 
-bool AutoPopController::isFirstVictory() const
+bool AutoPopController::isFirstVictoryEver() const
 {
     return _gameEnd && _gameEnd->levelNo == 1 && _gameEnd->mode == GameModel::NORMAL_MODE && isWon(*_gameEnd) &&
            !GameModel::current().lastResult.wasLevelPassed;
@@ -210,7 +210,7 @@ void AutoPopController::queueFirstVictoryEvents()
     StorageManager::current().clearOpenedChests();
     FunnelController::funnelLevelNo = 1;
     queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
-    queueEvent(MapEvent::MAP_CHARACTER, {1, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_END});
+    queueEvent(MapEvent::MAP_CHARACTER, {1, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ANIMATION_END});
     queueEvent(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
 }
 
@@ -224,7 +224,7 @@ void AutoPopController::queueEndlessLevelEndEvents(const GameEndVO& game)
         queueEvent(DialogueEvent::CHARGE, {.levelNo = levelNo, .isEgl = true, .isCompleted = game.completed});
     queueEvent(MapEvent::MAP_CHARACTER,
                {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
-                MapCharacterInit::CALLBACK_AT_ONCE});
+                MapCharacterInit::CALLBACK_AT_ANIMATION_START});
     queueDailyPanels();
     queueEvent(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
@@ -233,7 +233,7 @@ void AutoPopController::queueLiveOpLevelEndEvents(const GameEndVO& game)
 {
     queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
     queueEvent(MapEvent::LIVE_OPS_MAP_CHARACTER,
-               {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::CALLBACK_AT_END});
+               {game.levelNo, game.completed, MapCharacterInit::EMOTION, MapCharacterInit::CALLBACK_AT_ANIMATION_END});
     queueEvent(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
@@ -241,10 +241,10 @@ void AutoPopController::queueLevelEndEvents(const GameEndVO& game)
 {
     const LevelsModel& levels = LevelsModel::current();
     const std::string mode = levels.getMode(game.levelNo);
-    const bool isNormal = mode == LevelVO::NORMAL;
+    const bool isNormal = mode == LevelVO::NORMAL_LEVEL;
     const Value config = Context::config();
     queueEvent(MapEvent::MAP_CHARACTER, {DialoguesModel::current().currentLevel, isWon(game), MapCharacterInit::STOP,
-                                         MapCharacterInit::CALLBACK_AT_ONCE});
+                                         MapCharacterInit::CALLBACK_AT_ANIMATION_START});
     if (game.showChestPanel)
         queueEvent(isNormal ? OpenPanelEvent::CHESTS_PANEL : OpenPanelEvent::CHESTS_POI_PANEL, {.initObj = game});
     else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].integer())
@@ -252,13 +252,14 @@ void AutoPopController::queueLevelEndEvents(const GameEndVO& game)
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
-    FunnelController::funnelPoiNo = isWon(game) && !isNormal && game.levelNo < FIRST_POI_STAGE_WITHOUT_MAP_STATISTICS
-                                        ? levels.getPoiLevel(game.levelNo)
-                                        : 0;
+    FunnelController::funnelPoiNo =
+        isWon(game) && !isNormal && game.levelNo < FIRST_HOUSE_STAGE_WITHOUT_REPORTED_MAP_EVENTS
+            ? levels.getPoiLevel(game.levelNo)
+            : 0;
     if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed)
         queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
     queueEvent(MapEvent::MAP_CHARACTER,
-               {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::CALLBACK_AT_ONCE});
+               {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::CALLBACK_AT_ANIMATION_START});
     if (game.showFlyingItemsPanel)
         queueEvent(MapEvent::SHOW_COLLECTED_ITEM);
 }
@@ -421,10 +422,10 @@ void AutoPopController::queueNextLevelEvents(const GameEndVO& game)
     if (!hasWonNoLevel() && model.gameSessionsCounter > 0)
         queueEvent(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
     if (isWon(game) && !model.lastResult.wasLevelPassed) {
-        const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
+        const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI_LEVEL;
         queueEvent(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
         queueEvent(MapEvent::MAP_CHARACTER,
-                   {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ONCE});
+                   {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ANIMATION_START});
     }
     queueEvent(MapEvent::CHECK_TUTORIAL, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
     queueEvent(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});

@@ -28,7 +28,7 @@ public:
     void clearGameEndData() { _gameEnd.reset(); }
     const std::optional<GameEndVO>& gameEndData() const { return _gameEnd; }
     /// The player has just won level 1 for the first time.
-    bool isFirstVictory() const;
+    bool isFirstVictoryEver() const;
 
     /// Called when the loading curtain has opened above a map: fills the queue with everything that may be due there,
     /// and starts it.

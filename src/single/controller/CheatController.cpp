@@ -46,7 +46,7 @@ bool CheatController::checkCompletedLevels()
 
 void CheatController::completeLevel(const LevelVO& level, bool isHighest)
 {
-    if (!isHighest && level.mode != LevelVO::POI && LevelsModel::isFirstLevelOnMap(level.number))
+    if (!isHighest && level.mode != LevelVO::POI_LEVEL && LevelsModel::isFirstLevelOnMap(level.number))
         advanceStoryToPage(level.map, 1);
     for (const std::vector<Value>& item : level.items)
         if (!item.empty() && !ItemsModel::current().hasGotForLevel(item[0].text(), level.number))

@@ -21,7 +21,7 @@ void InitPushNotifications::Execute()
     service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Chanel"});
     NotificationPermission::request(service, [&service] {
         using Event = Notifications::Event;
-        for (const auto type : {Event::RECEIVED, Event::SELECTED})
+        for (const auto type : {Event::NOTIFICATION_RECEIVED, Event::NOTIFICATION_TAPPED})
             service.addListener<Event>(type, Context::current(), [type](const Event& event) {
                 LogUtil::log("Push notification", std::string(type.name),
                              Application::current().isActive() ? "active" : "inactive", event.launchedTheGame,

@@ -23,7 +23,7 @@ constexpr double MODAL_BACKGROUND_ALPHA = 0.7, LEVEL_FAILED_JINGLE_VOLUME = 0.25
 constexpr const char* LEVEL_FAILED_JINGLE = "levelFailed";
 /// The last levels that are reported to the funnel, the statistics about how far new players get. The second number is
 /// the last stage of the third house.
-constexpr int LAST_LEVEL_WITH_ANIMATION_STATISTICS = 50, LAST_POI_STAGE_WITH_ANIMATION_STATISTICS = 30009;
+constexpr int LAST_LEVEL_WITH_REPORTED_END_ANIMATION = 50, LAST_HOUSE_STAGE_WITH_REPORTED_END_ANIMATION = 30009;
 
 std::string chooseVictoryJingle()
 {
@@ -33,8 +33,8 @@ std::string chooseVictoryJingle()
 void funnel(const char* poiStep, const char* levelStep, int levelNo)
 {
     const bool isPoi = LevelsModel::isPoi(levelNo);
-    if (isPoi ? levelNo <= LAST_POI_STAGE_WITH_ANIMATION_STATISTICS
-              : 2 <= levelNo && levelNo <= LAST_LEVEL_WITH_ANIMATION_STATISTICS)
+    if (isPoi ? levelNo <= LAST_HOUSE_STAGE_WITH_REPORTED_END_ANIMATION
+              : 2 <= levelNo && levelNo <= LAST_LEVEL_WITH_REPORTED_END_ANIMATION)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? poiStep : levelStep, levelNo));
 }
 

@@ -77,7 +77,8 @@ struct MapProgress {
 LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
-    listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &LoadController::onPlayerActivated);
+    listen(StorageManager::current(), StorageManager::PlayerEvent::PLAYER_ACTIVATED,
+           &LoadController::onPlayerActivated);
     listen(dispatcher, UserEvent::REQUEST_PLAYER_RECORD, &LoadController::onPlayerRecordRequested);
     listen(dispatcher, UserEvent::SYNCHRONIZE_WITH_SERVER, &LoadController::synchronizeWithServer);
     listen(dispatcher, UserEvent::PLAYER_RECORD_OUTDATED, &LoadController::onPlayerRecordOutdated);
@@ -309,7 +310,7 @@ void LoadController::sendPlayerRecordRequest(int requestNumber)
             else if (requestNumber == _playerRecordRequest.number)
                 onInitEndpointDisk();
         });
-    _playerRecordRequest.expectedRequestCount = calls.serverActivityCount() + 1; // this request itself counts as well
+    _playerRecordRequest.expectedActivityCount = calls.serverActivityCount() + 1; // this request itself counts as well
 }
 
 /// Whether the answer is about the player on this device and not about a new account.
@@ -411,7 +412,7 @@ void LoadController::onStartScreenShown()
 void LoadController::decodePlayerLevels()
 {
     const Value record = _initData["userData"];
-    UserVO::packLevels(record);
+    UserVO::packLevelsInRecord(record);
     Workers::current().run(
         *this, [packed = std::string(UserVO::packedLevels(record))] { return UserVO::readLevels(packed); },
         [this, record](UserVO::Levels&& levels) {
@@ -431,7 +432,7 @@ void LoadController::finishLoading()
     // record is updated afterwards. If the server has deleted the player, nothing is kept.
     const bool isLate = !_wasPlayerDeleted && isAnswerForCurrentPlayer(_initData) &&
                         (!_playerRecordRequest.wasCallQueueEmpty ||
-                         _playerRecordRequest.expectedRequestCount != ServiceCaller::current().serverActivityCount());
+                         _playerRecordRequest.expectedActivityCount != ServiceCaller::current().serverActivityCount());
     if (isLate && !_playerRecordRequest.playerId.empty())
         return requestPlayerRecord();
     const UserVO::Levels* told = UserModel::current().decodedLevels(_initData["userData"]);

@@ -69,7 +69,7 @@ private:
         bool wasCallQueueEmpty = false; // the call queue was empty, so the answer contains all of the player's progress
         /// The value that `ServiceCaller::serverActivityCount` has when the answer comes, if nothing else was sent in
         /// the meantime. If the real value is higher, the answer may be outdated.
-        int expectedRequestCount = 0;
+        int expectedActivityCount = 0;
     };
     PlayerRecordRequest _playerRecordRequest;
     Timer _serverTimeout;                 // after this time, the game starts with the record on the device

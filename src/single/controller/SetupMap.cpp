@@ -41,10 +41,10 @@ void SetupMap::basicSetup()
     ServiceCaller::USE_MESSAGE_ID = true;
     ServiceCaller::USE_CIPHER = !ServiceCaller::CIPHER_KEY->empty();
     ServiceCaller::CONVERT_ANSWER = [](const Value& answer) {
-        UserVO::packLevels(answer["userData"]);
+        UserVO::packLevelsInRecord(answer["userData"]);
         const Value friends = answer["fbData"]["appFriends"];
         for (const Value& one : friends.items())
-            FriendVO::packScores(one);
+            FriendVO::packScoresInRecord(one);
     };
 }
 
@@ -169,7 +169,7 @@ void SetupMap::setGenericAlertAppearance()
 
 void SetupMap::finishDataLoad()
 {
-    LangManager::current().setTapWording(true);
+    LangManager::current().chooseTapOrClickWord(true);
     // only at the start: when the data is loaded again later, items that were just won may still have to fly
     if (!DATA_LOADED)
         ItemsModel::current().cleanLastCollectedItems();

@@ -22,7 +22,7 @@
 
 SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &SignIn::onPlayerActivated);
+    listen(StorageManager::current(), StorageManager::PlayerEvent::PLAYER_ACTIVATED, &SignIn::onPlayerActivated);
 }
 
 /// Called when another player is activated: he must not use the token or receive the bonus of the player before.

@@ -119,7 +119,7 @@ void SoundsMap::initMusic(int map)
 void SoundsMap::loadMusicByMap(int map)
 {
     if (map != LevelsModel::SELECTED_MAP)
-        _lastRequestedMap = map;
+        _lastRequestedMusicMap = map;
     loadMusic(mapMusic(map));
     loadMusic({nextLevelMusic()});
     loadStoryMusic(map);
@@ -205,8 +205,8 @@ void SoundsMap::unloadUnusedMusic()
                                     storyMusic(world),
                                     POI_MUSIC,
                                     currentMusic().id,
-                                    mapMusic(_lastRequestedMap).id,
-                                    storyMusic(_lastRequestedMap)};
+                                    mapMusic(_lastRequestedMusicMap).id,
+                                    storyMusic(_lastRequestedMusicMap)};
     SoundsManager& sounds = SoundsManager::current();
     std::erase_if(_requestedMusic, [&](const std::string& id) {
         return !own.contains(id) && !sounds.isPlaying(id) && sounds.unloadSound(id);

@@ -34,7 +34,7 @@ private:
         double volume = 1;
     };
     std::set<std::string> _requestedMusic;
-    int _lastRequestedMap = 1; // the map whose music was requested last, possibly before the map is shown
+    int _lastRequestedMusicMap = 1; // the map whose music was requested last, possibly before the map is shown
     std::map<std::string, double> _trackPositions; // the time at which each track continues, in milliseconds
     bool _isMusicFadedOut = false;                 // from `fadeOutMusic` until the next screen
     bool _isPaused = false;                        // while an ad is shown on iOS

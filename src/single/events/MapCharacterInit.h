@@ -6,8 +6,9 @@
 struct MapCharacterInit {
     static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *IDLE = "idle", *EGL = "egl",
                                 *STOP = "stop";
-    static constexpr const char *CALLBACK_AT_END = "callBackFull", *CALLBACK_MIDWAY = "callBackMiddle",
-                                *CALLBACK_AT_ONCE = "callBackImmediately";
+    static constexpr const char *CALLBACK_AT_ANIMATION_END = "callBackFull",
+                                *CALLBACK_DURING_ANIMATION = "callBackMiddle",
+                                *CALLBACK_AT_ANIMATION_START = "callBackImmediately";
 
     int levelNo = 0;
     bool isCompleted = false;

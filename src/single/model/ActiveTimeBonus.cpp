@@ -37,7 +37,7 @@ void ActiveTimeBonus::restart()
     unlisten(Context::root(), TouchEvent::TOUCH, &ActiveTimeBonus::onTouch);
     listen(Context::root(), TouchEvent::TOUCH, &ActiveTimeBonus::onTouch);
     if (isTimeCounted())
-        _timer = repeat(1000ms, &ActiveTimeBonus::tick);
+        _timer = repeat(1000ms, &ActiveTimeBonus::advanceProgress);
 }
 
 void ActiveTimeBonus::stopActiveTimer()
@@ -52,10 +52,10 @@ void ActiveTimeBonus::onTouch()
         return;
     _progressAtLastTouch = _progress;
     if (!activeTimeRunning() && _progress < 1)
-        _timer = repeat(1000ms, &ActiveTimeBonus::tick);
+        _timer = repeat(1000ms, &ActiveTimeBonus::advanceProgress);
 }
 
-void ActiveTimeBonus::tick()
+void ActiveTimeBonus::advanceProgress()
 {
     const double duration = std::max(1., Context::config()["ACTIVE_TIME_DURATION"].number());
     _progress = std::min(1., _progress + 1 / duration);

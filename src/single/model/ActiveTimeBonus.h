@@ -31,7 +31,7 @@ private:
 
     bool isTimeCounted() const;
     void onTouch();
-    void tick();
+    void advanceProgress();
     void giveBonus();
     void notifyMapOfProgress() const;
 };

@@ -39,11 +39,11 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     Ads& ads = Ads::current();
     listen(ads, Ads::Event::READY, &AdMediationModel::onAdReady);
     listen(ads, Ads::Event::FAILED, &AdMediationModel::onAdFailed);
-    listen(ads, Ads::Event::SHOWN, &AdMediationModel::onAdShown);
-    listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onAdCompleted);
-    listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onAdDismissed);
+    listen(ads, Ads::Event::AD_SHOWN, &AdMediationModel::onAdShown);
+    listen(ads, Ads::Event::AD_COMPLETED, &AdMediationModel::onAdCompleted);
+    listen(ads, Ads::Event::AD_DISMISSED, &AdMediationModel::onAdDismissed);
     listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onAppActivated);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &AdMediationModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &AdMediationModel::updatePlacementCooldowns);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::notifyReadyPlacements);
 }
 
@@ -58,7 +58,7 @@ void AdMediationModel::load(const Value& initData)
     listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::notifyReadyPlacements);
 }
 
-void AdMediationModel::tick()
+void AdMediationModel::updatePlacementCooldowns()
 {
     for (auto& [name, wait] : _placementCooldowns)
         wait.hasJustEnded();

@@ -110,7 +110,7 @@ private:
     AdState _rewardedAd, _interstitialAd;
     int _shownInterstitialCount = 0; // interstitial ads since the game was started
 
-    void tick();
+    void updatePlacementCooldowns();
     void notifyReadyPlacements();
     void onConsentResult(ConsentFlow::Result end);
     void retryConsentLater();

@@ -6,7 +6,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
-void Awards::giveReward(const RewardVO& reward, Display display)
+void Awards::giveReward(const RewardVO& reward, BarUpdateTime display)
 {
     const bool hasLives = reward.lives > 0 || reward.unlimitedLives > 0;
     if (display == AT_ONCE) {

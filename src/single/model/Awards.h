@@ -5,11 +5,11 @@
 /// Gives the player rewards and purchases that the server adds to its own record by itself.
 struct Awards {
     /// When the bars show coins and lives. The player can use them at once in any case.
-    enum Display {
+    enum BarUpdateTime {
         WHEN_LANDED, // as soon as a view or `landAllCoinsAndLives` lets them land there
         AT_ONCE
     };
-    static void giveReward(const RewardVO& reward, Display display = WHEN_LANDED);
+    static void giveReward(const RewardVO& reward, BarUpdateTime display = WHEN_LANDED);
     static void landAllCoinsAndLives();
     /// Called before another player signs in: ends everything that would still show this player's rewards.
     static void finishPendingAwards();

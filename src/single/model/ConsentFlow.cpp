@@ -8,9 +8,9 @@ void ConsentFlow::start(std::function<void(Result end)> onEnd)
     _onEnd = std::move(onEnd);
     Consent& consent = Consent::current();
     consent.removeListeners(*this);
-    listen(consent, Consent::Event::STARTED, &ConsentFlow::onConsentServiceStarted);
+    listen(consent, Consent::Event::CONSENT_SERVICE_STARTED, &ConsentFlow::onConsentServiceStarted);
     listen(consent, Consent::Event::UPDATED, &ConsentFlow::onConsentInfoUpdated);
-    listen(consent, Consent::Event::UPDATE_FAILED, &ConsentFlow::finishAsFailed);
+    listen(consent, Consent::Event::CONSENT_INFO_FAILED, &ConsentFlow::finishAsFailed);
     listen(consent, Consent::Event::FORM_LOADED, &ConsentFlow::onConsentFormLoaded);
     listen(consent, Consent::Event::FORM_FAILED, &ConsentFlow::finishAsFailed);
     listen(consent, Consent::Event::FORM_CLOSED, &ConsentFlow::finishAsAllowed);

@@ -9,7 +9,7 @@ namespace {
 
 double secondsPerLife()
 {
-    return LifeCounter::clampAmount(Context::config()["FREE_LIFE_TIME"].number());
+    return LifeCounter::clampToSafeRange(Context::config()["FREE_LIFE_TIME"].number());
 }
 
 } // namespace
@@ -43,7 +43,7 @@ void CurrentLives::add(double lives, int64_t unlimitedSeconds)
     set(count);
 }
 
-std::optional<bool> CurrentLives::tick()
+std::optional<bool> CurrentLives::updateCountdown()
 {
     if (_countAtLastChange.time > ServerClock::current().now()) // the server's time was corrected
         _countAtLastChange = currentCount();

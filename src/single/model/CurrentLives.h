@@ -16,7 +16,7 @@ public:
     void add(double lives, int64_t unlimitedSeconds = 0);
     /// Called every second. Returns true if there is a new life or the unlimited time has ended, false if only the
     /// remaining time has changed, and nothing if no time is running.
-    std::optional<bool> tick();
+    std::optional<bool> updateCountdown();
 
 private:
     LifeCounter _countAtLastChange, _countAtLastTick;

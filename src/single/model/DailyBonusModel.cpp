@@ -58,7 +58,7 @@ std::vector<Value> buildDayRewards(const Value& table)
 
 DailyBonusModel::DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &DailyBonusModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &DailyBonusModel::updateFreeSpinCooldown);
 }
 
 void DailyBonusModel::reset()
@@ -94,7 +94,7 @@ bool DailyBonusModel::available()
     return UserModel::current().maxCompletedLevel() >= MIN_LEVEL;
 }
 
-void DailyBonusModel::tick()
+void DailyBonusModel::updateFreeSpinCooldown()
 {
     if (!_freeSpinCooldown.isRunning())
         return;

@@ -95,7 +95,7 @@ private:
     bool _isDayCompleted = true;   // the current day was already counted since the panel was opened
 
     Value rewardForDay(int day) const;
-    void tick();
+    void updateFreeSpinCooldown();
     bool onSpinResultReceived(const Value& answer, const Value& reward);
     void giveSpinReward() const;
     void giveDayReward(const Value& content);

@@ -59,7 +59,7 @@ void DialoguesModel::chooseVictoryDialogue(int levelNo)
     if (!game.lastResult.wasLevelPassed)
         chargeDialogue("DIALOGUE_PASSING_MAX_LEVEL");
     const int zone = LevelsModel::current().getZone(levelNo);
-    if (!_nextDialogue && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
+    if (!_nextDialogue && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI_LEVEL))
         chargeDialogue(game.lastResult.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL"
                                                      : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
 }

@@ -73,7 +73,7 @@ std::string describeWeights(const char* name, const std::vector<double>& chances
 EndGameLoopModel::EndGameLoopModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, GameEvent::END_GAME_LOOP, &EndGameLoopModel::finishLevel);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &EndGameLoopModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &EndGameLoopModel::updateLevelSetTime);
 }
 
 void EndGameLoopModel::loadGameData(const Value& data)
@@ -287,7 +287,7 @@ bool EndGameLoopModel::isSetStarted()
 
 void EndGameLoopModel::startGame(int levelNo)
 {
-    _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL});
+    _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL_LEVEL});
     LivesModel::current().removeLife(
         levelNo, PredictionLevelSystem::checkEasyModeCandidate(GameModel::current().currentAttempt()), _taskNo,
         PredictionLevelSystem::rigModeNo());
@@ -417,12 +417,12 @@ void EndGameLoopModel::setMapActive(bool isActive)
 {
     _isMapActive = isActive;
     if (isActive)
-        tick();
+        updateLevelSetTime();
     else
         _isNextLevelPanelDue = false;
 }
 
-void EndGameLoopModel::tick()
+void EndGameLoopModel::updateLevelSetTime()
 {
     if (!_isMapActive)
         return;

@@ -152,7 +152,7 @@ private:
     void reportReward(int giftNo, int boardLevelNo) const;
     void finishLevel();
 
-    void tick();
+    void updateLevelSetTime();
     void requestLevelSetExpireTime();
     void expireLevelSetIfDue();
 };

@@ -15,14 +15,14 @@
 
 namespace {
 
-enum StoredEnergyIndex : size_t { ENERGY_INDEX, ENERGY_SLOTS_INDEX, ENERGY_TIME_INDEX, UNLIMITED_ENERGY_INDEX };
+enum EnergyRecordIndex : size_t { ENERGY_INDEX, ENERGY_SLOTS_INDEX, ENERGY_TIME_INDEX, UNLIMITED_ENERGY_INDEX };
 
 } // namespace
 
 EnergyModel::EnergyModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &EnergyModel::onHelper);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &EnergyModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &EnergyModel::updateEnergyCountdown);
 }
 
 void EnergyModel::loadEnergy(int eventId, const Value& lives)
@@ -30,13 +30,14 @@ void EnergyModel::loadEnergy(int eventId, const Value& lives)
     _energy = {};
     _eventId = eventId;
     const auto all = lives.items();
-    _storedEnergy = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
+    _energyRecord = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
         return;
-    _energy.set({.lives = LifeCounter::clampAmount(lives[ENERGY_INDEX].number()),
-                 .slots = static_cast<int>(LifeCounter::clampAmount(lives[ENERGY_SLOTS_INDEX].number())),
-                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(lives[UNLIMITED_ENERGY_INDEX].number())),
-                 .time = lives[ENERGY_TIME_INDEX] ? lives[ENERGY_TIME_INDEX].integer() : ServerClock::current().now()});
+    _energy.set(
+        {.lives = LifeCounter::clampToSafeRange(lives[ENERGY_INDEX].number()),
+         .slots = static_cast<int>(LifeCounter::clampToSafeRange(lives[ENERGY_SLOTS_INDEX].number())),
+         .unlimitedSeconds = static_cast<int>(LifeCounter::clampToSafeRange(lives[UNLIMITED_ENERGY_INDEX].number())),
+         .time = lives[ENERGY_TIME_INDEX] ? lives[ENERGY_TIME_INDEX].integer() : ServerClock::current().now()});
     store();
     _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
 }
@@ -46,16 +47,16 @@ void EnergyModel::store() const
     if (useRegularLives())
         return;
     const LifeCounter count = _energy.currentCount();
-    _storedEnergy.set(ENERGY_INDEX, count.lives);
-    _storedEnergy.set(ENERGY_SLOTS_INDEX, count.slots);
-    _storedEnergy.set(ENERGY_TIME_INDEX, count.time);
-    _storedEnergy.set(UNLIMITED_ENERGY_INDEX, count.unlimitedSeconds);
+    _energyRecord.set(ENERGY_INDEX, count.lives);
+    _energyRecord.set(ENERGY_SLOTS_INDEX, count.slots);
+    _energyRecord.set(ENERGY_TIME_INDEX, count.time);
+    _energyRecord.set(UNLIMITED_ENERGY_INDEX, count.unlimitedSeconds);
     LiveOpsModel::current().updateSO();
 }
 
-void EnergyModel::tick()
+void EnergyModel::updateEnergyCountdown()
 {
-    const auto isChanged = useRegularLives() ? std::nullopt : _energy.tick();
+    const auto isChanged = useRegularLives() ? std::nullopt : _energy.updateCountdown();
     if (isChanged == true)
         _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
     if (isChanged)

@@ -20,7 +20,7 @@ public:
     void loadEnergy(int eventId, const Value& lives);
 
     /// The current event costs lives instead of energy.
-    static bool useRegularLives() { return !exists() || current()._storedEnergy.isNone(); }
+    static bool useRegularLives() { return !exists() || current()._energyRecord.isNone(); }
     /// How many attempts the player can begin.
     int fullEnergy() const { return _energy.currentCount().usableLives(); }
     int energySlots() const { return _energy.currentCount().slots; }
@@ -50,11 +50,11 @@ public:
 private:
     EventSender& _dispatcher;
     int _eventId = 0;
-    Value _storedEnergy; // the list in the event's record; none if the event costs lives
+    Value _energyRecord; // the list in the event's record; none if the event costs lives
     CurrentLives _energy;
     bool _isAttemptPaid = false; // the current attempt has cost energy
 
-    void tick();
+    void updateEnergyCountdown();
     void changeEnergy(double energy, int unlimitedSeconds = 0);
     void store() const;
     void onHelper(const struct HelperEvent& event);

@@ -25,7 +25,7 @@ static const DataReaders::PlayerReader playerReader{
 
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &FriendsModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &FriendsModel::updateLifeCooldowns);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &FriendsModel::onNetworkChanged);
     listen(dispatcher, UserEvent::LOGIN_ENDED, &FriendsModel::clearAllFriends);
     listen(dispatcher, UserEvent::GIFT_SENT, &FriendsModel::onGiftSent);
@@ -58,7 +58,7 @@ void FriendsModel::loadFriends(std::vector<FriendVO>& friends, const Value& entr
         return;
     const std::vector<FriendVO> before = std::exchange(friends, {});
     for (const Value& entry : entries.items()) {
-        FriendVO::packScores(entry);
+        FriendVO::packScoresInRecord(entry);
         auto one = fromValue<FriendVO>(entry);
         if (one.userId.empty())
             continue;
@@ -157,7 +157,7 @@ bool FriendsModel::areFriendsForLives() const
     return std::ranges::any_of(_gameFriends, [](const FriendVO& one) { return canSendLife(one); });
 }
 
-void FriendsModel::tick()
+void FriendsModel::updateLifeCooldowns()
 {
     bool isOver = false;
     for (FriendVO& one : _gameFriends)

@@ -66,7 +66,7 @@ private:
     void loadFriends(std::vector<FriendVO>& friends, const Value& entries);
     void onNetworkChanged();
     void onGiftSent(const UserEvent::Gift& gift);
-    void tick();
+    void updateLifeCooldowns();
     int scoreOf(const FriendVO& one, int levelNo) const;
     std::vector<const FriendVO*> sortByScore(const std::vector<const FriendVO*>& friends, int levelNo,
                                              bool isScoreNeeded) const;

@@ -50,7 +50,7 @@ void restoreStoredVictory(const Value&)
 const DataReaders::PlayerReader playerReader{DataReaders::OFFERS, restoreStoredVictory, restoreStoredVictory};
 
 constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size());
-constexpr int LAST_LEVEL_WITH_START_STATISTICS = 50;
+constexpr int LAST_LEVEL_WITH_REPORTED_START = 50;
 constexpr const char* SAVED_VICTORY_KEY =
     "victory"; // key in the player's store for a victory, until the attempt has ended
 
@@ -125,7 +125,7 @@ void GameModel::startGame(int levelNo)
     StatsController::current().levelStartStat(levelNo, isInfinityTime() ? StatsController::NO_TIME_LIMIT : timeLeft());
     if (levelNo == 1)
         FunnelController::funnel(FunnelController::FUNNEL_LEVEL_STARTED1);
-    else if (levelNo <= LAST_LEVEL_WITH_START_STATISTICS)
+    else if (levelNo <= LAST_LEVEL_WITH_REPORTED_START)
         FunnelController::funnel(FunnelController::FUNNEL_START_LEVEL + std::to_string(levelNo));
 }
 
@@ -438,7 +438,7 @@ const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
 {
     const bool isEasy = PredictionLevelSystem::isEasy();
     const bool isEndlessOrEvent = EndGameLoopModel::isSetStarted() || LiveOpsModel::isActive();
-    if (!isEndlessOrEvent && (level.mode == LevelVO::POI || _taskNo == 2))
+    if (!isEndlessOrEvent && (level.mode == LevelVO::POI_LEVEL || _taskNo == 2))
         return isEasy ? level.easyTilesDuplicate : level.tilesDuplicate;
     if (isEndlessOrEvent || _taskNo == 0)
         return isEasy ? level.easyGoldDuplicate : level.goldDuplicate;

@@ -22,7 +22,7 @@
 /// `endGame` ends the attempt. `gameStarted` stays true until the map is shown.
 class GameModel : public Owner, public Current<GameModel> {
 public:
-    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI,
+    static constexpr const char *NORMAL_MODE = LevelVO::NORMAL_LEVEL, *POI_MODE = LevelVO::POI_LEVEL,
                                 *EGL_MODE = CurrentAttempt::EGL_MODE, *LIVE_OP_MODE = CurrentAttempt::LIVE_OP_MODE;
 
     // ---- end types of an attempt

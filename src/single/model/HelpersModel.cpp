@@ -65,7 +65,7 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
     listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperStarted);
     listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onHelperRefused);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &HelpersModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &HelpersModel::updateGiftCooldowns);
     listen(dispatcher, UserEvent::LOGIN_ENDED, &HelpersModel::clearMessages);
 }
 
@@ -228,7 +228,7 @@ bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
     activateHelper(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
         --pack; // one booster of the pack is used now
-    helper.amount = MathUtil::addLimited(helper.amount, pack);
+    helper.amount = MathUtil::addWithoutOverflow(helper.amount, pack);
     raiseCost(helper, how.fromBar);
     notifyHelpersChange();
     store();
@@ -353,7 +353,7 @@ void HelpersModel::awardHelper(const std::string& name, int amount)
     HelperVO* helper = find(name);
     if (!helper)
         return;
-    helper->amount = MathUtil::addLimited(helper->amount, amount);
+    helper->amount = MathUtil::addWithoutOverflow(helper->amount, amount);
     notifyHelpersChange();
     store();
 }
@@ -519,7 +519,7 @@ void HelpersModel::clearMessages()
     _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
 }
 
-void HelpersModel::tick()
+void HelpersModel::updateGiftCooldowns()
 {
     for (HelperVO& helper : _helpers)
         if (helper.giftCooldown.isRunning()) {

@@ -136,7 +136,7 @@ private:
     static bool removeUnusedHelper(const std::string& name);
     void onHelperStarted(const HelperEvent& event);
     void onHelperRefused(const HelperEvent& event);
-    void tick();
+    void updateGiftCooldowns();
     void store() const;
     void notifyHelpersChange();
 };

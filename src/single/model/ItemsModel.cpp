@@ -68,7 +68,7 @@ const ItemVO* ItemsModel::addItemWithoutStoring(const std::string& name, int amo
         return nullptr;
     }
     item->lastAmount = amount;
-    item->amount = MathUtil::addLimited(item->amount, amount);
+    item->amount = MathUtil::addWithoutOverflow(item->amount, amount);
     if (!info.empty() && !hasGotByString(name, info))
         item->info += info + ",";
     return item;
@@ -152,7 +152,7 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
 {
     for (const auto& [name, amount] : items)
         if (ItemVO* item = find(name))
-            item->amount = MathUtil::addLimited(item->amount, amount);
+            item->amount = MathUtil::addWithoutOverflow(item->amount, amount);
         else
             LogUtil::log("There is no item " + name);
     storeAndNotify();
@@ -217,7 +217,7 @@ bool ItemsModel::areAllCollectedForZone(int zone) const
 {
     constexpr int CHESTS = 3; // each level has three chests
     return std::ranges::all_of(
-        LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL),
+        LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL_LEVEL),
         [this](const LevelVO* level) { return collectedAmountForLevel(level->number) >= CHESTS; });
 }
 
@@ -229,7 +229,7 @@ bool ItemsModel::areAllCollectedForZoneByLevel(int levelNo) const
 std::vector<std::string> ItemsModel::needItemsForZone(int zone) const
 {
     std::vector<std::string> names;
-    for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
+    for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI_LEVEL))
         for (const RequiredItem& item : poi->requiredItems)
             if (getAmount(item.name) - poi->itemOffset(item.name) < item.amount)
                 names.push_back(item.name);

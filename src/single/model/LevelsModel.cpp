@@ -12,7 +12,7 @@ static const DataReaders::TablesReader tablesReader{[](const Value& data) { Leve
 namespace {
 
 /// From this level on, the game data tells to which world a level belongs. For lower levels, `WorldPlan` does.
-constexpr int FIRST_LEVEL_WITH_MAP_DATA = 1341;
+constexpr int FIRST_LEVEL_WITH_WORLD_IN_GAME_DATA = 1341;
 
 int toInt(const Value& cell)
 {
@@ -21,7 +21,7 @@ int toInt(const Value& cell)
 
 bool givesItem(const LevelVO& level, const std::string& item)
 {
-    return level.mode == LevelVO::NORMAL &&
+    return level.mode == LevelVO::NORMAL_LEVEL &&
            std::ranges::any_of(level.items, [&](const auto& entry) { return !entry.empty() && entry[0] == item; });
 }
 
@@ -105,7 +105,7 @@ const LevelVO* LevelsModel::getLevel(int levelNo) const
 std::string LevelsModel::getMode(int levelNo) const
 {
     const LevelVO* level = getLevel(levelNo);
-    return level ? level->mode : isPoi(levelNo) ? LevelVO::POI : LevelVO::NORMAL;
+    return level ? level->mode : isPoi(levelNo) ? LevelVO::POI_LEVEL : LevelVO::NORMAL_LEVEL;
 }
 
 int LevelsModel::getZone(int levelNo) const
@@ -122,7 +122,7 @@ int LevelsModel::getPoiLevel(int levelNo) const
 
 int LevelsModel::getMap(int levelNo) const
 {
-    if (levelNo < FIRST_LEVEL_WITH_MAP_DATA)
+    if (levelNo < FIRST_LEVEL_WITH_WORLD_IN_GAME_DATA)
         return WorldPlan::worldOf(levelNo);
     const LevelVO* level = getLevel(levelNo);
     return level ? level->map : 0;
@@ -152,7 +152,7 @@ std::vector<const LevelVO*> LevelsModel::getLevelsByZone(int zone, const std::st
     std::vector<const LevelVO*> found;
     if (levels != _designedLevels.levelsByZone.end())
         std::ranges::copy_if(levels->second, std::back_inserter(found), [&mode](const LevelVO* level) {
-            return mode.empty() || (level->mode == mode && (mode != LevelVO::POI || level->order == 1));
+            return mode.empty() || (level->mode == mode && (mode != LevelVO::POI_LEVEL || level->order == 1));
         });
     return found;
 }
@@ -191,7 +191,7 @@ int LevelsModel::getLevelTotalTiles(int levelNo) const
     if (!level)
         return 0;
     int tiles = level->totalTiles();
-    if (level->mode == LevelVO::NORMAL)
+    if (level->mode == LevelVO::NORMAL_LEVEL)
         return tiles;
     for (int stage = 1; stage <= 4; ++stage)
         if (const LevelVO* next = getLevel(levelNo + stage); next && next->level == level->level)
@@ -202,7 +202,7 @@ int LevelsModel::getLevelTotalTiles(int levelNo) const
 std::map<std::string, int> LevelsModel::getRequiredZoneItems(int zone) const
 {
     std::map<std::string, int> amounts;
-    for (const LevelVO* poi : getLevelsByZone(zone, LevelVO::POI))
+    for (const LevelVO* poi : getLevelsByZone(zone, LevelVO::POI_LEVEL))
         for (const RequiredItem& item : poi->requiredItems)
             amounts[item.name] += item.amount;
     return amounts;
@@ -253,7 +253,7 @@ const LockVO* LevelsModel::getLock(int lockNo) const
 std::vector<const LevelVO*> LevelsModel::getPoisByLock(int lockNo) const
 {
     const LockVO* lock = getLock(lockNo);
-    return lock ? getLevelsByZone(getZone(lock->minLevel), LevelVO::POI) : std::vector<const LevelVO*>();
+    return lock ? getLevelsByZone(getZone(lock->minLevel), LevelVO::POI_LEVEL) : std::vector<const LevelVO*>();
 }
 
 int LevelsModel::getStoryNo(int world, int page) const

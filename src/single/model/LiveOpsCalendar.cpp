@@ -51,7 +51,7 @@ void closePanelIf(const EventType<Open>& type, Test test)
 LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher), _pictures(dispatcher)
 {
     listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsCalendar::onPicturesLoaded);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &LiveOpsCalendar::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &LiveOpsCalendar::removeTimedOutEvents);
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
 
@@ -172,7 +172,7 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
     return StringUtil::formatTime(static_cast<double>(seconds));
 }
 
-void LiveOpsCalendar::tick()
+void LiveOpsCalendar::removeTimedOutEvents()
 {
     if (_activeOps.empty() || ScreensManager::current().isChanging())
         return;

@@ -91,7 +91,7 @@ private:
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
     void restoreUnseenPanels();
     void addEvent(const Ref<LiveOpVO>& op);
-    void tick();
+    void removeTimedOutEvents();
     bool canShowEndPanel(int eventId) const;
     void showTimeOutPanel(int eventId);
     void joinAllEvents();

@@ -226,7 +226,8 @@ void LiveOpsModel::startGame(int levelNo)
     _currentStep = nextLevelNo();
     if (const LiveOpLevelVO* level = currentLevelData())
         liveOpsStartLevel(_currentOp->event_id, level->id);
-    dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // creates and deals the board
+    dispatcher.send(GameEvent::START_GAME,
+                    {.level = levelNo, .mode = LevelVO::NORMAL_LEVEL}); // creates and deals the board
     payForAttempt(levelNo);
     if (_currentOp)
         _currentOp->resetCurrentStage();

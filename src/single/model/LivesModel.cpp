@@ -70,7 +70,7 @@ int64_t livesTimestamp(const Value& record)
 LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &LivesModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &LivesModel::updateLivesCountdown);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleFullLivesNotificationLater);
     listen(dispatcher, UserEvent::XP_LEVEL_REACHED, &LivesModel::refillLives);
     // without a delay, because timers don't run in the background
@@ -81,7 +81,7 @@ void LivesModel::loadLivesFromServer(const Value& record)
 {
     _unconfirmedOrders.clear(); // the record contains everything that was bought, or belongs to another player
     loadLives(record);
-    runWaitingCallbacks();
+    runLivesAnswerCallbacks();
 }
 
 void LivesModel::loadLives(const Value& record)
@@ -89,9 +89,9 @@ void LivesModel::loadLives(const Value& record)
     constexpr int NEW_PLAYER_LIVES = 4;
     LifeCounter count{.lives = NEW_PLAYER_LIVES, .slots = NEW_PLAYER_LIVES};
     if (record.isRecord())
-        count = {.lives = LifeCounter::clampAmount(record["lives"].number()),
-                 .slots = static_cast<int>(LifeCounter::clampAmount(record["lifeSlots"].number())),
-                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(record["freeLives"].number()))};
+        count = {.lives = LifeCounter::clampToSafeRange(record["lives"].number()),
+                 .slots = static_cast<int>(LifeCounter::clampToSafeRange(record["lifeSlots"].number())),
+                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampToSafeRange(record["freeLives"].number()))};
     count.time = livesTimestamp(record);
     _lives.set(count);
     store();
@@ -102,8 +102,8 @@ void LivesModel::loadLives(const Value& record)
 /// If lives change here before the answer arrives, it is outdated, and the server is asked again.
 void LivesModel::getLives()
 {
-    if (!_waitingCallbacks.empty() && !isCallScheduled(&LivesModel::runWaitingCallbacks))
-        later(SERVER_ANSWER_TIMEOUT, &LivesModel::runWaitingCallbacks);
+    if (!_livesAnswerCallbacks.empty() && !isCallScheduled(&LivesModel::runLivesAnswerCallbacks))
+        later(SERVER_ANSWER_TIMEOUT, &LivesModel::runLivesAnswerCallbacks);
     CallsMap::current().getLives(
         *this, [this, changes = _livesChangeCount](const Value& record) { onLivesAnswer(record, changes); });
 }
@@ -112,16 +112,16 @@ void LivesModel::onLivesAnswer(const Value& record, int changes)
 {
     if (changes != _livesChangeCount)
         return getLives();
-    completeOrders(record["orders"]);
+    completeConfirmedOrders(record["orders"]);
     if (record.isRecord())
         loadLives(record);
-    runWaitingCallbacks();
+    runLivesAnswerCallbacks();
 }
 
-void LivesModel::runWaitingCallbacks()
+void LivesModel::runLivesAnswerCallbacks()
 {
-    cancelLater(&LivesModel::runWaitingCallbacks);
-    for (const auto& onEnd : std::exchange(_waitingCallbacks, {}))
+    cancelLater(&LivesModel::runLivesAnswerCallbacks);
+    for (const auto& onEnd : std::exchange(_livesAnswerCallbacks, {}))
         onEnd();
 }
 
@@ -153,9 +153,9 @@ std::string LivesModel::formatTimeLeft(int64_t seconds)
     return left < SECONDS_PER_DAY ? StringUtil::formatTime(left) : getTimeForLives(wholeHours * SECONDS_PER_HOUR);
 }
 
-void LivesModel::tick()
+void LivesModel::updateLivesCountdown()
 {
-    const auto isChanged = _lives.tick();
+    const auto isChanged = _lives.updateCountdown();
     if (isChanged == true)
         _dispatcher.send(LifeEvent::LIVES_CHANGE);
     if (isChanged)
@@ -331,7 +331,7 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
                 return;
             }
             if (onSuccess)
-                _waitingCallbacks.push_back(onSuccess);
+                _livesAnswerCallbacks.push_back(onSuccess);
             completeOrder(productId, order);
             if (lives.isRecord())
                 onLivesAnswer(lives, changes);
@@ -348,7 +348,7 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
 }
 
 /// Completes all orders that the server lists, also if the answer to the purchase was lost.
-void LivesModel::completeOrders(const Value& known)
+void LivesModel::completeConfirmedOrders(const Value& known)
 {
     for (const auto& [productId, order] : std::map(_unconfirmedOrders))
         if (known[productId] == order)

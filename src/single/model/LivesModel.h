@@ -100,19 +100,19 @@ private:
     int _livesChangeCount = 0;   // number of changes, to recognise outdated answers
     bool _isAttemptPaid = false; // the current attempt has cost a life
     std::map<std::string, std::string>
-        _unconfirmedOrders;                               // ids of orders that the server has not confirmed, by package
-    std::vector<std::function<void()>> _waitingCallbacks; // called after the server's next answer
+        _unconfirmedOrders; // ids of orders that the server has not confirmed, by package
+    std::vector<std::function<void()>> _livesAnswerCallbacks; // called after the server's next answer
     Timer _notificationTimer;
 
-    void tick();
+    void updateLivesCountdown();
     void changeLives(double lives, int unlimitedSeconds = 0);
     void notifyLivesLanded();
     static int64_t unlimitedSecondsToLand();
     void store();
 
     void onLivesAnswer(const Value& record, int changes);
-    void runWaitingCallbacks();
-    void completeOrders(const Value& known);
+    void runLivesAnswerCallbacks();
+    void completeConfirmedOrders(const Value& known);
     void completeOrder(const std::string& productId, const std::string& order);
     void onHelper(const struct HelperEvent& event);
 

@@ -160,10 +160,10 @@ void ProductsModel::startPaymentsProvider()
     Billing& store = Billing::current();
     if (!Context::isOnline() || std::exchange(_isStarted, true) || !store.isSupported())
         return;
-    listen(store, Billing::Event::SET_UP, &ProductsModel::onBillingReady);
+    listen(store, Billing::Event::BILLING_READY, &ProductsModel::onBillingReady);
     listen(store, Billing::Event::OWNED_PRODUCTS, &ProductsModel::onOwnedProductsReceived);
     listen(store, Billing::Event::OWNED_PRODUCTS_FAILED, &ProductsModel::prepareStore);
-    listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProductsReceived);
+    listen(store, Billing::Event::PRODUCTS_RECEIVED, &ProductsModel::onProductsReceived);
     listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
     listen(store, Billing::Event::CONSUMED, &ProductsModel::onProductConsumed);
     listen(store, Billing::Event::CONSUME_FAILED, &ProductsModel::onConsumeFailed);

@@ -22,7 +22,7 @@ static const DataReaders::PlayerReader playerReader{
 ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &ProfileModel::onProductPaid);
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &ProfileModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &ProfileModel::updateSaleCooldowns);
 }
 
 void ProfileModel::loadProfile(const Value& data)
@@ -145,7 +145,7 @@ void ProfileModel::notifySaleCooldown(Sale sale)
                      {((*_profile).*sale)->secondsLeft()});
 }
 
-void ProfileModel::tick()
+void ProfileModel::updateSaleCooldowns()
 {
     updateSaleCooldown(&ProfileVO::specialSale);
     updateSaleCooldown(&ProfileVO::progressiveSale);

@@ -81,7 +81,7 @@ private:
 
     void onProductPaid(const struct ProductEvent& event);
     void store() const;
-    void tick();
+    void updateSaleCooldowns();
     void updateSaleCooldown(Sale sale);
     void endSale(Sale sale);
     void notifySaleCooldown(Sale sale);

@@ -47,7 +47,7 @@ int offeredSubscriptionDays()
 
 SubscriptionModel::SubscriptionModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ClockEvent::SECOND_PASSED, &SubscriptionModel::tick);
+    listen(dispatcher, ClockEvent::SECOND_PASSED, &SubscriptionModel::updateTimeLeft);
 }
 
 void SubscriptionModel::loadData(const Value& table)
@@ -67,7 +67,7 @@ void SubscriptionModel::setActive(const Value& subscription)
     const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].integer();
     setEndTime(now + left);
     if (left <= 0)
-        return tick();
+        return updateTimeLeft();
     applyBenefits();
     const int64_t wait = subscription["cooldown"].integer();
     StorageManager::current().getUserData().set(
@@ -85,7 +85,7 @@ void SubscriptionModel::resume(int64_t end)
     _subscriptionEndTime = _benefits.empty() ? 0 : end;
     if (isActive())
         applyBenefits();
-    tick();
+    updateTimeLeft();
 }
 
 void SubscriptionModel::setEndTime(int64_t end)
@@ -99,7 +99,7 @@ void SubscriptionModel::onSubscriptionBought(const ProductVO& product)
 {
     if (isActive()) {
         setEndTime(_subscriptionEndTime + product.award.subscription);
-        return tick();
+        return updateTimeLeft();
     }
     setActive(
         Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].integer()},
@@ -157,7 +157,7 @@ int SubscriptionModel::expireTme() const
     return static_cast<int>(ServerClock::current().secondsUntil(_subscriptionEndTime));
 }
 
-void SubscriptionModel::tick()
+void SubscriptionModel::updateTimeLeft()
 {
     if (_subscriptionEndTime == 0)
         return;

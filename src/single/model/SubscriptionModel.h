@@ -69,5 +69,5 @@ private:
     void applyBenefits();
     void showDailyGift() const;
     void giveDailyAward() const;
-    void tick();
+    void updateTimeLeft();
 };

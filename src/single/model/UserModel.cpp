@@ -54,7 +54,7 @@ void UserModel::loadUserData(const Value& source)
 {
     const Value players = StorageManager::current().data()["users"];
     for (const auto [id, record] : players.members()) // all records are written together, so each must be small
-        UserVO::packLevels(record["userData"]);
+        UserVO::packLevelsInRecord(record["userData"]);
     UserVO next = decodedLevels(source) ? UserVO(source, std::move(_decodedLevels.levels))
                                         : UserVO(source.isRecord() ? source : newPlayerRecord());
     _decodedLevels = {};
@@ -146,8 +146,8 @@ int UserModel::balance(std::string_view currency) const
 
 void UserModel::changeMoney(const MoneyVO& money)
 {
-    _userRecord->coins = MathUtil::addLimited(_userRecord->coins, money.coins);
-    _userRecord->cash = MathUtil::addLimited(_userRecord->cash, money.cash);
+    _userRecord->coins = MathUtil::addWithoutOverflow(_userRecord->coins, money.coins);
+    _userRecord->cash = MathUtil::addWithoutOverflow(_userRecord->cash, money.cash);
 }
 
 bool UserModel::pay(int price, std::string_view currency, bool localOnly)
@@ -203,13 +203,13 @@ void UserModel::credit(const MoneyVO& award, bool localOnly)
 
 void UserModel::earnCoins(int coins, bool localOnly)
 {
-    _coinsToLand = MathUtil::addLimited(_coinsToLand, coins);
+    _coinsToLand = MathUtil::addWithoutOverflow(_coinsToLand, coins);
     creditSilently({.coins = coins}, localOnly);
 }
 
 void UserModel::hideCoinsUntilLanded(int coins)
 {
-    _coinsToLand = std::min(MathUtil::addLimited(_coinsToLand, coins), this->coins());
+    _coinsToLand = std::min(MathUtil::addWithoutOverflow(_coinsToLand, coins), this->coins());
     notifyUserDataChange();
 }
 
@@ -274,7 +274,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     const int starsWon = getStarsWon(result.levelNo, result.stars);
     const bool wasZonePassed = isZonePassedByLevel(result.levelNo);
     ItemsModel& items = ItemsModel::current();
-    if (isWon && level->mode == LevelVO::POI && !items.hasGotForLevel(ItemsModel::KEY, level->level))
+    if (isWon && level->mode == LevelVO::POI_LEVEL && !items.hasGotForLevel(ItemsModel::KEY, level->level))
         items.addItem(ItemsModel::KEY, 1, std::to_string(level->level));
 
     AttemptVO& attempt = _userRecord->attempt(result.levelNo, result.difficulty);
@@ -309,7 +309,7 @@ void UserModel::addExperience(int score)
     const Value& levels = EXPERIENCE_LEVELS;
     if (!levels.isList())
         return;
-    _userRecord->points = MathUtil::addLimited(_userRecord->points, score / 10);
+    _userRecord->points = MathUtil::addWithoutOverflow(_userRecord->points, score / 10);
     size_t level = 1;
     while (level < levels.size() && _userRecord->points >= levels[level][size_t{0}].integer())
         ++level;
@@ -330,10 +330,11 @@ int UserModel::getStarsPrize(int starsWon, double coinsMultiplier)
 void UserModel::updateZoneTimes(const LevelVO& level, bool wasPassed) const
 {
     CustomDataModel& times = CustomDataModel::current();
-    if (wasPassed || !areZoneLevelsPassed(level.zone, LevelVO::NORMAL))
+    if (wasPassed || !areZoneLevelsPassed(level.zone, LevelVO::NORMAL_LEVEL))
         return;
-    const bool isLastLevel = level.number == LevelsModel::current().getMaxLevelForZone(level.zone, LevelVO::NORMAL);
-    if (areZoneLevelsPassed(level.zone, LevelVO::POI)) {
+    const bool isLastLevel =
+        level.number == LevelsModel::current().getMaxLevelForZone(level.zone, LevelVO::NORMAL_LEVEL);
+    if (areZoneLevelsPassed(level.zone, LevelVO::POI_LEVEL)) {
         times.setFinishedZoneTimestamp(0);
         times.setLastOpenedChestTimestamp(0);
     } else if (isLastLevel && times.finishedZoneTimestamp() == 0) {
@@ -375,7 +376,7 @@ int UserModel::getOverallScore() const
     int sum = 0;
     if (_userRecord)
         for (const auto& [number, level] : _userRecord->levels)
-            sum = MathUtil::addLimited(sum, level.highScore);
+            sum = MathUtil::addWithoutOverflow(sum, level.highScore);
     return sum;
 }
 
@@ -385,7 +386,7 @@ int UserModel::countStars(const std::function<bool(int levelNo)>& isCounted) con
     if (_userRecord)
         for (const auto& [number, level] : _userRecord->levels)
             if (isCounted(number))
-                sum = MathUtil::addLimited(sum, level.stars);
+                sum = MathUtil::addWithoutOverflow(sum, level.stars);
     return sum;
 }
 
@@ -435,7 +436,7 @@ bool UserModel::areZoneLevelsPassed(int zone, const std::string& mode) const
 
 bool UserModel::isZonePassed(int zone) const
 {
-    return areZoneLevelsPassed(zone, LevelVO::NORMAL) && areZoneLevelsPassed(zone, LevelVO::POI);
+    return areZoneLevelsPassed(zone, LevelVO::NORMAL_LEVEL) && areZoneLevelsPassed(zone, LevelVO::POI_LEVEL);
 }
 
 bool UserModel::isZonePassedByLevel(int levelNo) const
@@ -459,7 +460,7 @@ int UserModel::zoneLevelsPassed(int zone, const std::string& mode) const
 
 int UserModel::uniqueZoneLevelsPassed(int zone) const
 {
-    const auto levels = LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL);
+    const auto levels = LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL_LEVEL);
     const auto finished =
         std::ranges::count_if(levels, [this](const LevelVO* level) { return isLevelFinished(level->number); });
     return finished == std::ssize(levels) ? zoneLevelsPassed(zone) : static_cast<int>(finished);
@@ -468,7 +469,7 @@ int UserModel::uniqueZoneLevelsPassed(int zone) const
 int UserModel::getAllKeysByZone(int zone) const
 {
     int keys = 0;
-    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL))
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL_LEVEL))
         keys += ItemsModel::current().collectedAmountForLevel(level->number);
     return keys;
 }
@@ -480,7 +481,7 @@ bool UserModel::isMaxLevelLatest() const
         return false;
     const LevelsModel& levels = LevelsModel::current();
     const int zone = levels.getZone(completed);
-    return completed != levels.getMaxLevelForZone(zone, LevelVO::NORMAL) || isZonePassed(zone);
+    return completed != levels.getMaxLevelForZone(zone, LevelVO::NORMAL_LEVEL) || isZonePassed(zone);
 }
 
 bool UserModel::isMapFinished(int map) const
@@ -501,7 +502,7 @@ bool UserModel::isLockOpened(int lockNo) const
         return true;
     const LevelsModel& levels = LevelsModel::current();
     const LockVO* lock = levels.getLock(lockNo);
-    return lock && areZoneLevelsPassed(levels.getZone(lock->minLevel), LevelVO::POI) &&
+    return lock && areZoneLevelsPassed(levels.getZone(lock->minLevel), LevelVO::POI_LEVEL) &&
            ItemsModel::current().getAmount(ItemsModel::KEY) >= lock->keys;
 }
 

@@ -141,7 +141,7 @@ public:
     bool isZonePassedByLevel(int levelNo) const;
     bool isZoneCurrent(int zone) const;
     /// The number of all victories in the zone's levels.
-    int zoneLevelsPassed(int zone, const std::string& mode = LevelVO::NORMAL) const;
+    int zoneLevelsPassed(int zone, const std::string& mode = LevelVO::NORMAL_LEVEL) const;
     /// The number of levels of the zone that were won or, as soon as all were won, the number of all victories in them.
     int uniqueZoneLevelsPassed(int zone) const;
     /// The number of items that the player has got in the zone's levels. They fill the zone's treasure.

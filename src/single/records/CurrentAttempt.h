@@ -6,7 +6,7 @@
 
 /// What decides how easy or hard a board is dealt.
 struct CurrentAttempt {
-    /// Modes besides `LevelVO::NORMAL` and `LevelVO::POI`: endless levels and live events.
+    /// Modes besides `LevelVO::NORMAL_LEVEL` and `LevelVO::POI_LEVEL`: endless levels and live events.
     static constexpr const char *EGL_MODE = "egl", *LIVE_OP_MODE = "liveOp";
 
     std::string mode;               // what a victory counts for, see `GameInit`

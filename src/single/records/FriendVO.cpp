@@ -17,7 +17,7 @@ struct LevelScore {
 
 } // namespace
 
-void FriendVO::packScores(const Value& entry)
+void FriendVO::packScoresInRecord(const Value& entry)
 {
     const Value levels = entry["levelNums"], values = entry["highScores"];
     if (!levels.isList())

@@ -21,7 +21,7 @@ struct FriendVO {
 
     /// Replaces the server's two long lists of levels and scores by the packed `scores`. Takes long, so it can run on a
     /// worker thread.
-    static void packScores(const Value& entry);
+    static void packScoresInRecord(const Value& entry);
 
     static void fields(auto&& field)
     {

@@ -21,10 +21,10 @@ int ensureStarForVictory(int stars, int wins)
 
 // ---- parallel lists of the server and of earlier versions
 
-struct ParallelLists {
+struct LevelLists {
     Value numbers, scores, stars, wins, fails, closeLosses, attempts;
 
-    explicit ParallelLists(const Value& record)
+    explicit LevelLists(const Value& record)
         : numbers(record["levelNums"]),
           scores(record["highScores"]),
           stars(record["levelStars"]),
@@ -72,7 +72,7 @@ void readStartTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*t
 Levels readLevelsFromLists(const Value& record)
 {
     Levels levels;
-    const ParallelLists lists(record);
+    const LevelLists lists(record);
     for (size_t i = 0; i < lists.numbers.items().size(); ++i)
         if (const int64_t number = lists.numbers[i].integer(); number > 0 && number < INT32_MAX)
             levels[static_cast<int>(number)] = lists.read(i);
@@ -84,7 +84,7 @@ Levels readLevelsFromLists(const Value& record)
 // ---- packed form on the device
 
 /// For levels that were never played to their end, only the times are written.
-Value pack(const Levels& levels)
+Value writePackedLevels(const Levels& levels)
 {
     constexpr size_t MAX_NUMBERS_PER_LEVEL = 9 + 7 * TASKS_PER_LEVEL;
     PackedNumbers::Writer bytes(MAX_NUMBERS_PER_LEVEL * levels.size());
@@ -112,7 +112,7 @@ Value pack(const Levels& levels)
     return Value::bytes(bytes.bytes());
 }
 
-Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
+Levels readPackedLevels(std::string_view packed, size_t most = SIZE_MAX)
 {
     Levels levels;
     PackedNumbers::Reader numbers(packed);
@@ -141,7 +141,7 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
 } // namespace
 
 UserVO::UserVO(const Value& source)
-    : UserVO(source, source.has(LEVELS) ? unpack(source[LEVELS].view()) : readLevelsFromLists(source))
+    : UserVO(source, source.has(LEVELS) ? readPackedLevels(source[LEVELS].view()) : readLevelsFromLists(source))
 {
 }
 
@@ -154,7 +154,7 @@ UserVO::UserVO(const Value& source, Levels levels) : levels(std::move(levels))
 
 UserVO::Levels UserVO::readLevels(std::string_view packed)
 {
-    return unpack(packed);
+    return readPackedLevels(packed);
 }
 
 std::string_view UserVO::packedLevels(const Value& record)
@@ -165,23 +165,23 @@ std::string_view UserVO::packedLevels(const Value& record)
 Value UserVO::toObject() const
 {
     const Value record = writeFields(*this);
-    record.set(LEVELS, pack(levels));
+    record.set(LEVELS, writePackedLevels(levels));
     return record;
 }
 
-void UserVO::packLevels(const Value& record)
+void UserVO::packLevelsInRecord(const Value& record)
 {
     if (!record.isRecord() || record.has(LEVELS))
         return;
-    record.set(LEVELS, pack(readLevelsFromLists(record)));
-    ParallelLists::remove(record);
+    record.set(LEVELS, writePackedLevels(readLevelsFromLists(record)));
+    LevelLists::remove(record);
 }
 
 bool UserVO::hasFirstLevelScore(const Value& record)
 {
     if (!record.has(LEVELS))
         return static_cast<bool>(record["highScores"][size_t{0}]);
-    const Levels levels = unpack(record[LEVELS].view(), 1);
+    const Levels levels = readPackedLevels(record[LEVELS].view(), 1);
     return !levels.empty() && levels.begin()->second.highScore != 0;
 }
 

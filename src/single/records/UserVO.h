@@ -69,7 +69,7 @@ public:
     Value toObject() const;
     /// Packs the levels of a record from the server or from an earlier version, unless they are packed. Takes long, so
     /// it can run on a worker thread.
-    static void packLevels(const Value& record);
+    static void packLevelsInRecord(const Value& record);
     /// Returns true if the first level in the record has a score.
     static bool hasFirstLevelScore(const Value& record);
 

@@ -84,7 +84,7 @@ std::string currencyType(const std::string& currency, std::span<const std::strin
 }
 
 /// Additional data of the report that is sent when an attempt begins.
-Value attemptInfo(const StatsContext& play)
+Value attemptStartInfo(const StatsContext& play)
 {
     if (play.endlessLevels.includesCurrentLevel)
         return play.endlessLevels.secondsLeft > 0 ? Value::record({{"expire_time_out", play.endlessLevels.secondsLeft}})
@@ -226,8 +226,8 @@ Value StatsController::sharedReportField(std::string_view name) const
         {"app_version", [](const StatsController&) -> Value { return GameSettings::VERSION; }},
         {"unique_device_id", [](const StatsController&) -> Value { return StorageManager::current().deviceId(); }},
         {"round_hash", [](const StatsController& s) { return s._roundHash.empty() ? Value() : Value(s._roundHash); }},
-        {"mode_task", [](const StatsController& s) -> Value { return s.currentContext().taskNames; }},
-        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.currentContext()); }},
+        {"mode_task", [](const StatsController& s) -> Value { return s.currentStatsContext().taskNames; }},
+        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.currentStatsContext()); }},
         {"movesAdded", [](const StatsController& s) { return s.getStatsData("movesAdded", 0); }},
         {"afterPurchase", [](const StatsController& s) { return s.getStatsData("buyAfterCoinsPurchase", true); }},
     };
@@ -237,7 +237,7 @@ Value StatsController::sharedReportField(std::string_view name) const
 /// Adds the event for which the current level counts, if there is one.
 Value StatsController::addSpecialEventInfo(const Value& record) const
 {
-    const StatsContext state = currentContext();
+    const StatsContext state = currentStatsContext();
     const StatsContext::SpecialEvent* event = state.event();
     if (!event)
         return record;
@@ -281,18 +281,18 @@ void StatsController::ratingStat(bool hasRated)
 
 void StatsController::levelStartStat(int levelNo, int seconds)
 {
-    const StatsContext state = currentContext();
+    const StatsContext state = currentStatsContext();
     report("attempts", addSpecialEventInfo(Value::record({{"attempt_number", state.attempts},
                                                           {"level_id", levelNo},
                                                           {"r", state.isRigged},
                                                           {"em", state.isEasy},
                                                           {"poi_time", seconds},
-                                                          {"additional_data", attemptInfo(state)}})));
+                                                          {"additional_data", attemptStartInfo(state)}})));
 }
 
 void StatsController::levelFailedStat(const LevelFailure& failure)
 {
-    const StatsContext state = currentContext();
+    const StatsContext state = currentStatsContext();
     report("fail_reason", addSpecialEventInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                              {"fail_id", failure.ending},
                                                              {"is_fuuu", failure.wasNearlyWon},
@@ -305,7 +305,7 @@ void StatsController::levelFailedStat(const LevelFailure& failure)
 
 void StatsController::levelCompleteStat(const LevelVictory& victory)
 {
-    const StatsContext state = currentContext();
+    const StatsContext state = currentStatsContext();
     report("moves_left", addSpecialEventInfo(Value::record({{"attempt_number", state.attempts + 1},
                                                             {"is_buyer", state.hasBoughtHelpers},
                                                             {"level_id", victory.levelNo},
@@ -331,7 +331,7 @@ void StatsController::clickStat(int levelNo, const std::string& clickType, int c
 
 void StatsController::helperStat(const HelperUse& use)
 {
-    const StatsContext state = currentContext();
+    const StatsContext state = currentStatsContext();
     const Value info = Value::record();
     if (use.helper != "infinityTime" && use.helper.find("extra_chest") == std::string::npos) {
         info.set("tiles_left", use.isLivesPurchase ? 0 : state.tilesLeft);
@@ -354,7 +354,7 @@ void StatsController::helperStat(const HelperUse& use)
 
 void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount)
 {
-    const StatsContext state = currentContext();
+    const StatsContext state = currentStatsContext();
     const int quantity = std::max(amount, 1);
     report("helper", addSpecialEventInfo(Value::record(
                          {{"helper_id", "POI_buy_item"},
@@ -372,7 +372,7 @@ void StatsController::itemTransactionStat(const std::string& itemId, int cost, i
 
 void StatsController::levelItemDrop(const ItemDrop& drop)
 {
-    report("level_item_drop", Value::record({{"level_id", currentContext().levelNo},
+    report("level_item_drop", Value::record({{"level_id", currentStatsContext().levelNo},
                                              {"treasure_number", drop.treasureNo},
                                              {"r_type", drop.rewardType},
                                              {"easy_treasure_time", drop.isTreasureTime},
@@ -421,7 +421,7 @@ void StatsController::awardLiveOpStat(const Value& data, int level)
 {
     if (data.isNone())
         return;
-    const StatsContext::SpecialEvent event = currentContext().liveOp;
+    const StatsContext::SpecialEvent event = currentStatsContext().liveOp;
     const bool isUnlimited = !data["unlimitedFor"].isNone();
     std::string name = data["name"].text(), type = currencyType(name, LIVE_OP_CURRENCIES);
     if (name == "life")
@@ -444,7 +444,7 @@ void StatsController::awardMerchantStat(const std::string& currency, int value)
 {
     if (value == 0 || currency.empty())
         return;
-    const StatsContext::SpecialEvent merchant = currentContext().merchant;
+    const StatsContext::SpecialEvent merchant = currentStatsContext().merchant;
     report("award", Value::record({{"currency_type", currencyType(currency, CURRENCIES)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
@@ -463,7 +463,7 @@ void StatsController::awardAdsStat(const Value& currentAds)
 
 void StatsController::awardStatLevelWon(int value, int level)
 {
-    const Value info = Value::record({{"doubleCoins_subscription", currentContext().coinsMultiplier}});
+    const Value info = Value::record({{"doubleCoins_subscription", currentStatsContext().coinsMultiplier}});
     report("award", addSpecialEventInfo(Value::record({{"currency_type", "hard"},
                                                        {"currency_name", MoneyVO::COINS},
                                                        {"currency_val", value},
@@ -511,12 +511,12 @@ void StatsController::awardSubscriptionStat(const std::string& helper, const std
 
 void StatsController::sequentialRewardStat(const std::string& currency, int value)
 {
-    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentContext().dailyBonusDay);
+    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentStatsContext().dailyBonusDay);
 }
 
 void StatsController::specialEventsStat(const std::string& action, const Value& completed)
 {
-    reportSpecialEvent(action, completed, currentContext().endlessLevels);
+    reportSpecialEvent(action, completed, currentStatsContext().endlessLevels);
 }
 
 void StatsController::liveOpsSpecialEventsStat(const std::string& action, const Value& completed,
@@ -528,7 +528,7 @@ void StatsController::liveOpsSpecialEventsStat(const std::string& action, const 
 
 void StatsController::merchantSpecialEventsStat(const std::string& action, const Value& completed)
 {
-    reportSpecialEvent(action, completed, currentContext().merchant);
+    reportSpecialEvent(action, completed, currentStatsContext().merchant);
 }
 
 void StatsController::reportSpecialEvent(const std::string& action, const Value& completed,

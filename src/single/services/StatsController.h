@@ -137,8 +137,8 @@ private:
 
     bool isEnabled() const;
     std::string sessionId() const { return getStatsData("session_hash").text(); }
-    StatsContext currentContext() const { return _getStatsContext ? _getStatsContext() : StatsContext(); }
-    int maxLevel() const { return currentContext().maxLevel; }
+    StatsContext currentStatsContext() const { return _getStatsContext ? _getStatsContext() : StatsContext(); }
+    int maxLevel() const { return currentStatsContext().maxLevel; }
 
     void report(std::string_view kind, const Value& record, bool sendNow = true);
     void reportBonus(const std::string& currency, int value, const std::string& type, const std::string& eventId,

@@ -35,8 +35,8 @@ void GameApp::onAddedToStage()
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
     listen(Application::current(), KeyEvent::KEY_DOWN, &GameApp::onKeyDown);
-    listen(*this, ScreenEvent::RESIZE, &GameApp::positionVersion);
-    listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onLoadScreen);
+    listen(*this, ScreenEvent::RESIZE, &GameApp::positionVersionText);
+    listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onScreenLoadRequested);
     listen(*this, ScreenEvent::FORCED_LOADING_SHOW, &GameApp::showLoading);
     listen(*this, ScreenEvent::ON_SHOW, &GameApp::onScreenShown);
     listen(*this, ScreenEvent::FORCED_LOADING_HIDE, &GameApp::hideLoading);
@@ -58,12 +58,12 @@ void GameApp::runTesterCommand(int key)
     if (key == 's')
         SetupMap::showStats();
     else if (key == 'v')
-        showVersion();
+        toggleVersionText();
     else if (key == 'x' && SetupMap::DEBUG)
         DebugCommands::current().run("context");
 }
 
-void GameApp::showVersion()
+void GameApp::toggleVersionText()
 {
     if (_txtVersion)
         return std::exchange(_txtVersion, nullptr)->dispose();
@@ -74,10 +74,10 @@ void GameApp::showVersion()
     _txtVersion->setVerticalAlign(TextField::VerticalAlign::TOP);
     _txtVersion->setEffects({TextEffect::glow(0, 1, 2, 10)}); // keeps the text readable on any background
     _txtVersion->setTouchable(false);
-    positionVersion();
+    positionVersionText();
 }
 
-void GameApp::positionVersion()
+void GameApp::positionVersionText()
 {
     if (_txtVersion)
         _txtVersion->setX(AlignUtil::STAGE_WIDTH - _txtVersion->width());
@@ -85,7 +85,7 @@ void GameApp::positionVersion()
 
 /// If another screen is requested before the first one has loaded, the first is never shown. So the curtain is
 /// requested only once.
-void GameApp::onLoadScreen()
+void GameApp::onScreenLoadRequested()
 {
     if (!std::exchange(_isScreenLoading, true))
         showLoading();

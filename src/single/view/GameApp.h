@@ -31,9 +31,9 @@ private:
     void onAddedToStage();
     void onKeyDown(const struct KeyEvent& event);
     void runTesterCommand(int key);
-    void showVersion();
-    void positionVersion();
-    void onLoadScreen();
+    void toggleVersionText();
+    void positionVersionText();
+    void onScreenLoadRequested();
     void onScreenShown();
     void showLoading();
     void hideLoading();

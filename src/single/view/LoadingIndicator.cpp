@@ -44,7 +44,7 @@ void LoadingIndicator::show()
     if (_state == State::HIDDEN)
         startCoveringScreen();
     blockTouches();
-    ++_requestCount;
+    ++_showCallsWithoutHide;
     if (_state != State::OPENING)
         return;
     _delayedAnimationStep.cancel(); // otherwise the curtain would open although another screen is loading
@@ -101,7 +101,7 @@ void LoadingIndicator::unblockTouches()
 
 void LoadingIndicator::hide()
 {
-    if (_requestCount == 0 || --_requestCount > 0)
+    if (_showCallsWithoutHide == 0 || --_showCallsWithoutHide > 0)
         return;
     if (_areTipsShown)
         openCurtain();
@@ -170,7 +170,7 @@ void LoadingIndicator::onTipsShown()
 {
     _areTipsShown = true;
     _state = State::CLOSED;
-    if (_requestCount == 0)
+    if (_showCallsWithoutHide == 0)
         openCurtain();
 }
 

@@ -22,7 +22,7 @@ private:
     enum class State { HIDDEN, CLOSING, CLOSED, OPENING };
 
     State _state = State::HIDDEN;
-    int _requestCount = 0;            // how often `show` was called without a `hide`
+    int _showCallsWithoutHide = 0;    // how often `show` was called without a `hide`
     bool _usesGhostIndicator = false; // the simple picture replaces the curtain until the next `show`
     bool _areTipsShown = false;
     int _tipNo = 1; // the tip that is shown, from 1

@@ -25,7 +25,7 @@ TEST(LangManager, inserts_arguments_and_returns_the_key_of_a_missing_text)
                                                                               {"Tap_key", "Tap"}})}})}));
     EXPECT_EQ(texts.getLang("level", 3, 12), "level") << "no language is set yet";
     texts.setLocale("en");
-    texts.setTapWording(true);
+    texts.chooseTapOrClickWord(true);
     EXPECT_EQ(texts.getLang("level", 3, 12), "Level 3 of 12");
     EXPECT_EQ(texts.getLang("level", 3), "Level 3 of %1");
     EXPECT_EQ(texts.getLang("many", 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, "ten"), "ten and 1");

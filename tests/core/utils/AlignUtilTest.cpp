@@ -170,7 +170,7 @@ TEST_F(AlignUtilTest, glows_are_larger_on_displays_with_a_high_resolution)
     for (const auto& [blur, applied] : cases) {
         TextStyle(Value::record({{"glowStrength", 2}, {"glowBlur", blur}})).applyTo(*text);
         ASSERT_EQ(text->effects().size(), 1u);
-        EXPECT_EQ(text->effects().front().spread + text->effects().front().blur, applied);
+        EXPECT_EQ(text->effects().front().extraThickness + text->effects().front().blur, applied);
     }
 }
 

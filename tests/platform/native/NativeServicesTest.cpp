@@ -99,7 +99,7 @@ TEST_F(NativeServicesTest, purchases_are_owned_until_they_are_consumed)
 
 TEST_F(NativeServicesTest, an_ad_is_completed_only_if_it_is_watched_to_the_end)
 {
-    for (const auto type : {Ads::Event::READY, Ads::Event::FAILED, Ads::Event::COMPLETED, Ads::Event::DISMISSED})
+    for (const auto type : {Ads::Event::READY, Ads::Event::FAILED, Ads::Event::AD_COMPLETED, Ads::Event::AD_DISMISSED})
         recordEvent(Ads::current(), type);
     Ads::current().load(Ads::Kind::REWARDED);
     EXPECT_EQ(eventsDuring(1), "ready ");
@@ -150,7 +150,7 @@ TEST_F(NativeServicesTest, a_lost_network_is_reported_once_and_all_requests_fail
 TEST_F(NativeServicesTest, a_scheduled_notification_is_received_at_its_time)
 {
     LocalNotifications& notifications = LocalNotifications::current();
-    recordEvent(notifications, Notifications::Event::RECEIVED);
+    recordEvent(notifications, Notifications::Event::NOTIFICATION_RECEIVED);
     notifications.schedule({.id = 111, .body = "Lives are full", .delay = 60});
     notifications.schedule({.id = 111, .body = "Lives are full", .delay = 120});
     notifications.schedule({.id = 5, .delay = 60});

@@ -211,7 +211,7 @@ TEST_F(HttpTest, responses_can_be_delayed_for_tests)
     } cases[] = {{8, 7.9, 8.1, true}, {3600, 29.9, 30.1, false}};
     for (const auto& [delay, before, after, isGood] : cases) {
         responses.clear();
-        Http::current().setDelay(std::chrono::seconds(delay));
+        Http::current().setResponseDelay(std::chrono::seconds(delay));
         ask(HttpRequest::get(server.at("/hello")));
         application.play(before);
         EXPECT_TRUE(responses.empty()) << delay;
@@ -221,7 +221,7 @@ TEST_F(HttpTest, responses_can_be_delayed_for_tests)
     }
     ask(HttpRequest::get(server.at("/hello")));
     application.play(1);
-    Http::current().setDelay(0s);
+    Http::current().setResponseDelay(0s);
     application.play(0.02);
     EXPECT_EQ(responses.size(), 2u) << "without the delay, waiting responses must arrive immediately";
 }

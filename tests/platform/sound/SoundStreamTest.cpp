@@ -27,7 +27,7 @@ struct SoundStreamTest : testing::Test, Owner {
     Ref<SoundStream> load(const std::string& path, const std::string& server = "")
     {
         auto stream = SoundStream::load(path, server);
-        listen(*stream, SoundStream::LOADED, &SoundStreamTest::onLoaded);
+        listen(*stream, SoundStream::SOUND_LOADED, &SoundStreamTest::onLoaded);
         listen(*stream, SoundStream::FAILED, &SoundStreamTest::onFailed);
         return stream;
     }

@@ -34,7 +34,7 @@ TEST_F(TextTest, shrinks_a_text_until_it_fits)
           Case{"Donaudampfschifffahrtsgesellschaft ahoi", 150, 100, true, 2},
           Case{"Quite a few words for one line", 120, 60, false, 1}, Case{"a\nb\nc", 100, 50, true, 3}}) {
         const Ref<TextField> field = addTextField(c.width, c.height, c.text, 30);
-        field->setWraps(c.wraps);
+        field->setWrapsLines(c.wraps);
         const Rect text = field->textBounds();
         EXPECT_LE(text.width, c.width + 0.01) << c.text;
         EXPECT_LE(text.height, c.height + 0.2 * field->fittedFontSize() + 0.01) << c.text;

@@ -24,7 +24,7 @@ TEST_F(ShippedLevels, symbols_and_tiles_of_every_level_have_the_same_number)
         const int remaining = level.totalTiles() - fixedTileCount(level);
         EXPECT_EQ(remaining % 2, 0) << number;
         std::vector lists{level.tilesDuplicate, level.easyTilesDuplicate};
-        if (level.mode == LevelVO::NORMAL)
+        if (level.mode == LevelVO::NORMAL_LEVEL)
             lists.insert(lists.end(), {level.goldDuplicate, level.suitsDuplicate, level.easyGoldDuplicate,
                                        level.easySuitsDuplicate});
         for (const auto& list : lists)

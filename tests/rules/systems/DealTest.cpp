@@ -28,7 +28,7 @@ TEST_F(Deal, a_board_can_be_dealt_so_that_it_ends_with_a_given_number_of_tiles)
 {
     int found = 0, asked = 0;
     for (const auto& [number, level] : levels) {
-        if (level.mode != LevelVO::NORMAL)
+        if (level.mode != LevelVO::NORMAL_LEVEL)
             continue;
         for (const bool isShuffled : {false, true}) {
             PlainBoard board(level, level.tilesDuplicate);

@@ -62,7 +62,7 @@ TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first
     std::string events;
     Consent::current().addListener<Consent::Event>(Consent::Event::FORM_CLOSED, run->game,
                                                    [&events](const Consent::Event&) { events += "form "; });
-    Ads::current().addListener<Ads::Event>(Ads::Event::SHOWN, run->game,
+    Ads::current().addListener<Ads::Event>(Ads::Event::AD_SHOWN, run->game,
                                            [&events](const Ads::Event&) { events += "film "; });
     const int before = UserModel::current().coins();
     for (int adCount = 0; adCount < 2; ++adCount) {

@@ -323,7 +323,7 @@ TEST_F(LivesModelTest, a_notification_appears_when_all_lives_are_back)
 {
     std::string notifications;
     LocalNotifications::current().addListener<Notifications::Event>(
-        Notifications::Event::RECEIVED, UserModel::current(),
+        Notifications::Event::NOTIFICATION_RECEIVED, UserModel::current(),
         [&](const Notifications::Event& event) { notifications += event.payload["title"].text() + "\n"; });
     const auto title = [] { return LangManager::current().getLang("full_lives_notification_title") + "\n"; };
     load(R"({"lives": 3.25, "lifeSlots": 4})");
@@ -346,8 +346,9 @@ TEST_F(LivesModelTest, a_notification_appears_when_all_lives_are_back)
 TEST_F(LivesModelTest, the_notification_also_appears_if_the_player_leaves_the_game_immediately)
 {
     int notifications = 0;
-    LocalNotifications::current().addListener<Notifications::Event>(
-        Notifications::Event::RECEIVED, UserModel::current(), [&notifications](const auto&) { ++notifications; });
+    LocalNotifications::current().addListener<Notifications::Event>(Notifications::Event::NOTIFICATION_RECEIVED,
+                                                                    UserModel::current(),
+                                                                    [&notifications](const auto&) { ++notifications; });
     load(R"({"lives": 3, "lifeSlots": 4})");
     run->play(0.1);
     run->suspend(2 * static_cast<int64_t>(HOUR));
@@ -365,7 +366,7 @@ TEST_F(LivesModelTest, the_notification_stays_if_the_player_leaves_while_the_gam
     int notifications = 0;
     LocalNotifications& device = LocalNotifications::current();
     device.schedule({.id = 111, .delay = static_cast<int64_t>(TIME_PER_LIFE)});
-    device.addListener<Notifications::Event>(Notifications::Event::RECEIVED, run->game,
+    device.addListener<Notifications::Event>(Notifications::Event::NOTIFICATION_RECEIVED, run->game,
                                              [&notifications](const auto&) { ++notifications; });
     run->play(0.1);
     run->suspend(2 * static_cast<int64_t>(HOUR));

@@ -15,8 +15,8 @@ TEST_F(ShippedLevelTable, a_victory_with_the_lowest_score_has_a_star)
 TEST_F(ShippedLevelTable, the_houses_of_a_zone_can_be_won_before_its_gate)
 {
     for (int zone = 1; zone <= levels.getZone(levels.maxLevel()); ++zone) {
-        const auto inZone = levels.getLevelsByZone(zone, LevelVO::NORMAL);
-        const auto houses = levels.getLevelsByZone(zone, LevelVO::POI);
+        const auto inZone = levels.getLevelsByZone(zone, LevelVO::NORMAL_LEVEL);
+        const auto houses = levels.getLevelsByZone(zone, LevelVO::POI_LEVEL);
         EXPECT_EQ(houses.size(), 3u) << zone;
         for (const LevelVO* house : houses) {
             EXPECT_FALSE(house->requiredItems.empty()) << house->number;

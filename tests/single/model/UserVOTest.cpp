@@ -37,7 +37,7 @@ TEST(UserVO, every_level_that_was_won_has_a_star)
         EXPECT_EQ(user.level(3)->stars, 2) << when;
     };
     expectStars("in the format of the server");
-    UserVO::packLevels(record);
+    UserVO::packLevelsInRecord(record);
     expectStars("in the format of the device");
 }
 
@@ -49,7 +49,7 @@ TEST(UserVO, the_compact_format_keeps_all_data)
                                   "difficulty": [null, [[1, 2, 1700000000, -4, 5, 6]]],
                                   "levelFirstAttempts": [0, 0, 1700000001, 7], "levelLastAttempts": [0, 0, 9]})");
     const UserVO before(record);
-    UserVO::packLevels(record);
+    UserVO::packLevelsInRecord(record);
     const UserVO after(record);
     EXPECT_FALSE(record.has("levelNums"));
     EXPECT_EQ(after.coins, 5);

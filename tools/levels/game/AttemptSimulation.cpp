@@ -95,14 +95,14 @@ bool AttemptSimulation::play(const std::function<bool(const LevelVO&)>& isWanted
     std::set<LevelToPlay> places;
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (isWanted(level) && level.order <= 1)
-            places.insert(level.mode == LevelVO::POI ? LevelToPlay{level.maxLevel, number}
-                                                     : LevelToPlay{number - 1, number});
+            places.insert(level.mode == LevelVO::POI_LEVEL ? LevelToPlay{level.maxLevel, number}
+                                                           : LevelToPlay{number - 1, number});
     std::string mistakes;
     for (const auto& [before, number] : places) {
         if (UserModel::current().maxCompletedLevel() < before)
             Progress::winLevelsUpTo(before);
         const LevelFile drawing(number);
-        const bool isHouse = LevelsModel::current().getMode(number) == LevelVO::POI;
+        const bool isHouse = LevelsModel::current().getMode(number) == LevelVO::POI_LEVEL;
         const Results tally = isHouse ? playHouse(number) : playLevel(number);
         const std::string kind = isHouse ? "house" : drawing.difficulty;
         tally.print(std::to_string(number) + " " + drawing.name + ", " + kind);

@@ -25,7 +25,7 @@ struct Texts : Sample {
         box({490, 20, 210, 130}, story)->setAlign(TextField::Align::LEFT);
         box({720, 20, 210, 130}, story)->setAlign(TextField::Align::RIGHT);
         box({490, 170, 210, 60}, story);
-        box({720, 170, 210, 60}, "Geschwindigkeitsbegrenzung")->setWraps(false);
+        box({720, 170, 210, 60}, "Geschwindigkeitsbegrenzung")->setWrapsLines(false);
         label("shrunk to fit their boxes", 710, 235);
         const Ref<TextField> top = box({490, 280, 210, 110}, "top, underlined");
         top->setVerticalAlign(TextField::VerticalAlign::TOP);

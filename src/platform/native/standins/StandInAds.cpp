@@ -13,7 +13,7 @@ StandInAds::StandInAds()
 {
     DebugCommands::current().add(*this, "ad", "complete|stay|close|fail|none|mute|slow|late",
                                  [this](std::string_view outcome) {
-                                     _loadDuration = outcome == "slow" ? SLOW_LOAD_TIME : LOAD_DURATION;
+                                     _loadDuration = outcome == "slow" ? SLOW_LOAD_DURATION : LOAD_DURATION;
                                      _startDelay = outcome == "late" ? LATE_START_DELAY : 0ms;
                                      _presetOutcome = outcome == "slow" || outcome == "late" ? "" : outcome;
                                  });
@@ -34,7 +34,7 @@ void StandInAds::show(Kind kind)
 {
     if (!std::exchange(_isReady[static_cast<size_t>(kind)], false))
         return;
-    timer(_startDelay, [this, kind] { send(Event::SHOWN, {kind}); });
+    timer(_startDelay, [this, kind] { send(Event::AD_SHOWN, {kind}); });
     if (_presetOutcome.empty() && !Clock::current().isHeld())
         timer(_startDelay, [this, kind] { showOutcomeChoice(kind); });
     else
@@ -79,6 +79,6 @@ void StandInAds::finish(Kind kind, const std::string& outcome)
     if (outcome == "fail")
         return send(Event::FAILED, {kind, "the film has broken"});
     if (kind == Kind::REWARDED && outcome != "close")
-        send(Event::COMPLETED, {kind});
-    timer(outcome == "stay" ? LATE_DISMISS_DELAY : 0ms, [this, kind] { send(Event::DISMISSED, {kind}); });
+        send(Event::AD_COMPLETED, {kind});
+    timer(outcome == "stay" ? LATE_DISMISS_DELAY : 0ms, [this, kind] { send(Event::AD_DISMISSED, {kind}); });
 }

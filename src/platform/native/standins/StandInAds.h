@@ -30,12 +30,12 @@ public:
     void show(Kind kind) override;
 
 private:
-    static constexpr std::chrono::milliseconds LOAD_DURATION{500}, SLOW_LOAD_TIME{8000}, LATE_START_DELAY{3000},
+    static constexpr std::chrono::milliseconds LOAD_DURATION{500}, SLOW_LOAD_DURATION{8000}, LATE_START_DELAY{3000},
         LATE_DISMISS_DELAY{10'000};
 
     std::string _presetOutcome; // "" if the developer chooses on the screen
     std::chrono::milliseconds _loadDuration = LOAD_DURATION,
-                              _startDelay{0}; // from `load` to `READY`; from `show` to `SHOWN`
+                              _startDelay{0}; // from `load` to `READY`; from `show` to `AD_SHOWN`
     std::array<bool, 2> _isReady{};
     Ref<Container> _adScreen;
 

@@ -55,7 +55,7 @@ void StandInBilling::setOutcome(std::string_view outcome)
 
 void StandInBilling::setUp(const std::string&)
 {
-    respond(Event::SET_UP, Event::SET_UP_FAILED, {});
+    respond(Event::BILLING_READY, Event::BILLING_SETUP_FAILED, {});
     if (const auto purchases = readPurchases(PURCHASES_FILE); !isAndroid() && !purchases.empty())
         respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = purchases});
 }
@@ -65,7 +65,7 @@ void StandInBilling::requestProducts(const std::vector<std::string>& ids)
     Event event;
     for (const std::string& id : ids)
         event.products.push_back({id, _price});
-    respond(Event::PRODUCTS, Event::PRODUCTS_FAILED, event);
+    respond(Event::PRODUCTS_RECEIVED, Event::PRODUCTS_FAILED, event);
 }
 
 void StandInBilling::purchase(const std::string& productId, int)

@@ -12,15 +12,15 @@ public:
     StandInConsent()
     {
         DebugCommands::current().add(*this, "consent", "required|none|fail|silent", [this](std::string_view state) {
-            _isSilent = state == "silent";
+            _neverResponds = state == "silent";
             _failsRequests = state == "fail";
             _status = state == "required" ? Status::REQUIRED : Status::NOT_REQUIRED;
         });
     }
 
     bool isSupported(const std::string&) const override { return true; }
-    void start(const std::string&) override { respond(Event::STARTED); }
-    void update() override { respond(_failsRequests ? Event::UPDATE_FAILED : Event::UPDATED); }
+    void start(const std::string&) override { respond(Event::CONSENT_SERVICE_STARTED); }
+    void update() override { respond(_failsRequests ? Event::CONSENT_INFO_FAILED : Event::UPDATED); }
     Status status() const override { return _status; }
     bool canRequestAds() const override { return _status != Status::REQUIRED && !_failsRequests; }
     bool hasForm() const override { return _status == Status::REQUIRED; }
@@ -33,11 +33,11 @@ public:
 
 private:
     Status _status = Status::NOT_REQUIRED;
-    bool _failsRequests = false, _isSilent = false;
+    bool _failsRequests = false, _neverResponds = false;
 
     void respond(EventType<Event> type)
     {
-        if (_isSilent)
+        if (_neverResponds)
             return;
         timer(std::chrono::milliseconds(200),
               [this, type] { send(type, {.errorText = _failsRequests ? "the consent service is broken" : ""}); });

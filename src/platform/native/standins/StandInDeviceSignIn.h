@@ -13,7 +13,7 @@ public:
     {
         DebugCommands::current().add(*this, "signin", "ok|fail|revoke", [this](std::string_view outcome) {
             if (outcome == "revoke")
-                send(Event::REVOKED);
+                send(Event::SIGN_IN_REVOKED);
             else
                 _willSignInSucceed = outcome != "fail";
         });

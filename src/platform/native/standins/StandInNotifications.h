@@ -11,8 +11,8 @@
 /// notifications) have these arguments:
 ///   allow    the player will grant the next request for permission
 ///   deny     the player will refuse it
-///   receive  sends `RECEIVED`, as a scheduled notification does when it is due
-///   tap      sends `SELECTED`
+///   receive  sends `NOTIFICATION_RECEIVED`, as a scheduled notification does when it is due
+///   tap      sends `NOTIFICATION_TAPPED`
 template <class Interface>
 class StandInNotifications : public Interface, public Owner {
 public:
@@ -25,7 +25,8 @@ public:
             if (what == "allow" || what == "deny")
                 _nextAuthorisation = what == "allow" ? Authorisation::AUTHORISED : Authorisation::DENIED;
             else
-                this->send(what == "tap" ? Event::SELECTED : Event::RECEIVED, {.payload = Value::record()});
+                this->send(what == "tap" ? Event::NOTIFICATION_TAPPED : Event::NOTIFICATION_RECEIVED,
+                           {.payload = Value::record()});
         });
     }
     bool isSupported() const override { return true; }
@@ -54,8 +55,9 @@ public:
         cancel(notification.id);
         const Value payload =
             Value::record({{"id", notification.id}, {"title", notification.title}, {"body", notification.body}});
-        _scheduledTimers[notification.id] = timer(std::chrono::seconds(notification.delay),
-                                                  [this, payload] { send(Event::RECEIVED, {.payload = payload}); });
+        _scheduledTimers[notification.id] = timer(std::chrono::seconds(notification.delay), [this, payload] {
+            send(Event::NOTIFICATION_RECEIVED, {.payload = payload});
+        });
     }
     void cancel(int id) override { _scheduledTimers[id].stop(); }
 

@@ -18,7 +18,7 @@ public:
             constexpr int64_t SECONDS_PER_HOUR = 3600;
             const int64_t delay = to.starts_with(SLOW_PREFIX) ? Value(to.substr(SLOW_PREFIX.size())).integer() : 0;
             Http::current().simulateLostResponses(to == "deaf");
-            Http::current().setDelay(std::chrono::seconds(to == "silent" ? SECONDS_PER_HOUR : delay));
+            Http::current().setResponseDelay(std::chrono::seconds(to == "silent" ? SECONDS_PER_HOUR : delay));
             setReachable(to != "off");
         });
     }

@@ -23,7 +23,7 @@ struct RequiredItem {
 
 /// A level as its designer made it, or one stage of a house.
 struct LevelVO {
-    static constexpr const char *NORMAL = "normal", *POI = "poi";
+    static constexpr const char *NORMAL_LEVEL = "normal", *POI_LEVEL = "poi";
 
     using Layer = std::vector<TilePlace>;
     using Symbols = std::vector<int>; // entry i: how many symbols lie on 2 × (i + 1) tiles each

@@ -96,7 +96,7 @@ void limitSymbols(Values& values, int tiles, int symbols)
     }
 }
 
-bool isValid(const Values& values, int tiles, int symbols)
+bool fitsTilesAndSymbols(const Values& values, int tiles, int symbols)
 {
     return calculate_total_tiles(values) == tiles && calculate_unique_symbols(values) <= symbols;
 }
@@ -130,7 +130,7 @@ Values& DuplicateController::convert_duplicate_value_to_gold(Values& duplicate_v
 Values DuplicateController::create_valid_duplicate_values(Values& duplicate_values, int total_tiles,
                                                           int total_unique_symbols)
 {
-    if (isValid(duplicate_values, total_tiles, total_unique_symbols))
+    if (fitsTilesAndSymbols(duplicate_values, total_tiles, total_unique_symbols))
         return duplicate_values;
     if (total_tiles < 0 || total_unique_symbols < std::min(total_tiles, 1)) { // no list is valid then
         logInvalidValues(duplicate_values);
@@ -140,7 +140,7 @@ Values DuplicateController::create_valid_duplicate_values(Values& duplicate_valu
     addMissingTiles(duplicate_values, total_tiles);
     if (calculate_unique_symbols(duplicate_values) > total_unique_symbols)
         limitSymbols(duplicate_values, total_tiles, total_unique_symbols);
-    if (!isValid(duplicate_values, total_tiles, total_unique_symbols))
+    if (!fitsTilesAndSymbols(duplicate_values, total_tiles, total_unique_symbols))
         logInvalidValues(duplicate_values);
     return duplicate_values;
 }
@@ -149,7 +149,7 @@ std::string DuplicateController::check_presets_duplicates_valid(Values& exact_pr
                                                                 const Values& duplicate_values, int total_tiles,
                                                                 int total_unique_symbols)
 {
-    if (!isValid(duplicate_values, total_tiles, total_unique_symbols))
+    if (!fitsTilesAndSymbols(duplicate_values, total_tiles, total_unique_symbols))
         return "duplicate_values is not valid. Please make that valid first.";
     if (calculate_unique_symbols(exact_presets) + calculate_unique_symbols(flexible_presets) > total_unique_symbols)
         return "Too many symbols in presets.";

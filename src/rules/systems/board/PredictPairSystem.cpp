@@ -304,7 +304,7 @@ double calculatePoints(const TileGrid& grid, ITile& tile, int highestLayer)
     return points + (tile.task() == ITile::Task::NONE ? 0 : 100);
 }
 
-Tiles freeTilesWith(const TileGrid& grid, const std::string& symbol)
+Tiles findFreeTilesWithSymbol(const TileGrid& grid, const std::string& symbol)
 {
     Tiles tiles = grid.getSelectableTiles();
     std::erase_if(tiles, [&](const ITile* tile) { return tile->symbol() != symbol; });
@@ -330,9 +330,9 @@ PredictPairSystem::Prediction PredictPairSystem::reshuffleTiles(IAbstractBoard& 
     return simulateDeals(board, range, false);
 }
 
-void PredictPairSystem::updateUsefulValues(const TileGrid& grid, const std::string& symbol)
+void PredictPairSystem::rateFreeTiles(const TileGrid& grid, const std::string& symbol)
 {
-    const Tiles tiles = freeTilesWith(grid, symbol);
+    const Tiles tiles = findFreeTilesWithSymbol(grid, symbol);
     for (ITile* tile : tiles)
         // the grid returns the highest layer last
         tile->usefulValue = calculatePoints(grid, *tile, tiles.back()->place.layer);
@@ -340,8 +340,8 @@ void PredictPairSystem::updateUsefulValues(const TileGrid& grid, const std::stri
 
 Tiles PredictPairSystem::getBestMatchesFor(const TileGrid& grid, const std::string& symbol)
 {
-    updateUsefulValues(grid, symbol);
-    Tiles tiles = freeTilesWith(grid, symbol);
+    rateFreeTiles(grid, symbol);
+    Tiles tiles = findFreeTilesWithSymbol(grid, symbol);
     std::ranges::stable_sort(tiles, std::ranges::greater(), &ITile::usefulValue);
     return tiles;
 }

@@ -40,7 +40,7 @@ public:
     /// Like `predictTiles`, but for a shuffle, which keeps the symbols and moves the tiles.
     static Prediction reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range);
 
-    static void updateUsefulValues(const TileGrid& grid, const std::string& symbol);
+    static void rateFreeTiles(const TileGrid& grid, const std::string& symbol);
     /// The free tiles with this symbol, with updated `usefulValue`, the most useful ones first: tiles that count for a
     /// task, then those whose removal frees many neighbours.
     static TileGrid::Tiles getBestMatchesFor(const TileGrid& grid, const std::string& symbol);

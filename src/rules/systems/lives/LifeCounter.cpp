@@ -21,7 +21,7 @@ LifeCounter LifeCounter::atTime(int64_t moment, double secondsForOne) const
 
 int LifeCounter::secondsToNextLife(double secondsForOne) const
 {
-    return static_cast<int>(std::lround(clampAmount(secondsForOne) * (1 - (lives - std::floor(lives)))));
+    return static_cast<int>(std::lround(clampToSafeRange(secondsForOne) * (1 - (lives - std::floor(lives)))));
 }
 
 int LifeCounter::secondsOfUnit(std::string_view unit)
@@ -32,7 +32,7 @@ int LifeCounter::secondsOfUnit(std::string_view unit)
     return known == std::end(UNITS) ? 0 : known->second;
 }
 
-double LifeCounter::clampAmount(double amount)
+double LifeCounter::clampToSafeRange(double amount)
 {
     constexpr double MAX_AMOUNT = 1e9;
     return amount > 0 ? std::min(amount, MAX_AMOUNT) : 0;

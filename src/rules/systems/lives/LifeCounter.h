@@ -32,5 +32,5 @@ struct LifeCounter {
     static int secondsOfUnit(std::string_view unit);
     /// Limits a number from a stored record to a range that is safe to calculate with; NaN and negative numbers become
     /// 0.
-    static double clampAmount(double amount);
+    static double clampToSafeRange(double amount);
 };

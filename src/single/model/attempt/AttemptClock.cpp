@@ -31,7 +31,7 @@ void AttemptClock::start(int seconds)
 {
     _secondsLeft = seconds;
     _secondsPlayed = _countdownPauseSecondsLeft = 0;
-    _isBoardInPlay = _wasRunning = false;
+    _isBoardInPlay = _wasRunningInLastFrame = false;
     _multiplier = {};
     listen(Stage::current(), FrameEvent::FRAME, &AttemptClock::onFrame);
 }
@@ -47,7 +47,7 @@ void AttemptClock::onFrame(const FrameEvent& frame)
     constexpr double MAX_COUNTED_FRAME_SECONDS = 0.5;
     const bool isOn = isRunning();
     Window::current().keepScreenOn(isOn);
-    if (std::exchange(_wasRunning, isOn) != isOn)
+    if (std::exchange(_wasRunningInLastFrame, isOn) != isOn)
         _dispatcher.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
     if (!isOn)
         return;
@@ -70,7 +70,7 @@ void AttemptClock::countDown(double seconds)
     const int before = secondsLeft();
     _secondsLeft = std::max(0.0, _secondsLeft - seconds);
     if (secondsLeft() != before)
-        _dispatcher.send(GameEvent::TIME_CHANGED);
+        _dispatcher.send(GameEvent::REMAINING_TIME_CHANGED);
     if (_secondsLeft == 0)
         _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
@@ -79,7 +79,7 @@ void AttemptClock::addSeconds(int seconds)
 {
     _secondsLeft = std::max(0.0, _secondsLeft + seconds);
     _dispatcher.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
-    _dispatcher.send(GameEvent::TIME_CHANGED);
+    _dispatcher.send(GameEvent::REMAINING_TIME_CHANGED);
 }
 
 void AttemptClock::onActivateHelper(const HelperEvent& event)

@@ -38,7 +38,7 @@ private:
     double _countdownPauseSecondsLeft =
         0; // after the use of a booster: seconds until the time limit is counted down again
     bool _isBoardInPlay = false;
-    bool _wasRunning = false;
+    bool _wasRunningInLastFrame = false;
     ScoreMultiplier _multiplier;
 
     void onFrame(const FrameEvent& frame);
@@ -49,5 +49,5 @@ private:
     void onBoardStop() { _isBoardInPlay = false; }
     void onMakePair() { _multiplier.addMatch(); }
     void onActivateHelper(const HelperEvent& event);
-    void onExtraTime(const GameEvent::ExtraTime& event) { addSeconds(event.seconds); }
+    void onExtraTime(const GameEvent::ExtraTimeRequest& event) { addSeconds(event.seconds); }
 };

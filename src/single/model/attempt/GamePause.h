@@ -17,7 +17,7 @@ public:
     /// Calls a method of the owner, or a function: now, or when the pause is over. A method that is already waiting is
     /// not called twice.
     template <class F, class... Arguments>
-    void callWhenOver(Owner& owner, F what, Arguments... arguments)
+    void callWhenUnpaused(Owner& owner, F what, Arguments... arguments)
     {
         addWaitingCall(owner, Call(owner, std::move(what), std::move(arguments)...));
     }

@@ -54,7 +54,7 @@ std::string RigTables::getTableName(const LevelVO& level, std::string_view mode,
 {
     if (mode == CurrentAttempt::LIVE_OP_MODE)
         return std::string(LIVE_OPS_TABLE);
-    if (mode == LevelVO::POI)
+    if (mode == LevelVO::POI_LEVEL)
         return "POI_TASK_STAGE_" + std::to_string(level.order);
     const auto chest = std::min(static_cast<size_t>(task), TABLE_NAMES_BY_CHEST.size() - 1);
     return std::string(TABLE_NAMES_BY_CHEST[chest]) + (mode == CurrentAttempt::EGL_MODE ? "_END_GAME" : "");

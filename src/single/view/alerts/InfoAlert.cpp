@@ -20,14 +20,14 @@ void InfoAlert::createChildren()
     if (SHOW_BUTTON)
         createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
     else
-        closeWhenInfoIsDisabled();
+        closeWhenMessageIsWithdrawn();
     createMascot(1);
     PictureAlert::createChildren();
 }
 
 /// Asks the server for new game data every 15 seconds, and closes the alert when that no longer contains the message.
 /// Without a network the alert closes, too, since the game does not need the server then.
-void InfoAlert::closeWhenInfoIsDisabled()
+void InfoAlert::closeWhenMessageIsWithdrawn()
 {
     repeat(15s, [this] { dispatcher->send(UserEvent::PLAYER_RECORD_OUTDATED); });
     closeWhen([] { return !Context::config()["INFO_PANEL_SHOW"] || !Context::isOnline(); });

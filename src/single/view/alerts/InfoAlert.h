@@ -14,5 +14,5 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
-    void closeWhenInfoIsDisabled();
+    void closeWhenMessageIsWithdrawn();
 };

@@ -19,12 +19,12 @@
 namespace {
 
 constexpr int CHESTS_PER_LEVEL = 3;
-constexpr int SECONDS_WITH_RED_TEXT = 5;
+constexpr int LAST_SECONDS_SHOWN_IN_RED = 5;
 // In a very short attempt: seconds from its start until the clock booster appears.
-constexpr int MIN_SECONDS_BEFORE_CLOCK_BOOSTER = 5;
+constexpr int MIN_SECONDS_FROM_START_TO_CLOCK_BUTTON = 5;
 constexpr Color LAST_SECONDS_RED = 0xff0000;
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_KEY_STATISTICS = 3;
+constexpr int LAST_LEVEL_WITH_REPORTED_KEY_ANIMATION = 3;
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
 constexpr int SECONDS_COUNTDOWN_START_FRAME = 68, SECONDS_COUNTDOWN_END_FRAME = 115, COIN_COUNT_START_FRAME = 114,
               COIN_COUNT_END_FRAME = 152;
@@ -66,8 +66,8 @@ void ChestKeyBar::onStartGame()
     const int seconds = game.timeLeft();
     const bool hasKey = game.itemsCollectedNo() < CHESTS_PER_LEVEL;
     resetCountdown();
-    if (seconds <= secondsLeftWhenClockButtonAppears + MIN_SECONDS_BEFORE_CLOCK_BOOSTER)
-        secondsLeftWhenClockButtonAppears = seconds - MIN_SECONDS_BEFORE_CLOCK_BOOSTER;
+    if (seconds <= secondsLeftWhenClockButtonAppears + MIN_SECONDS_FROM_START_TO_CLOCK_BUTTON)
+        secondsLeftWhenClockButtonAppears = seconds - MIN_SECONDS_FROM_START_TO_CLOCK_BUTTON;
     _hasBoardStarted = false;
     _key->setVisible(hasKey);
     _infinityIcon->setVisible(hasKey && isInfinityTime);
@@ -93,7 +93,7 @@ void ChestKeyBar::onBoardStart()
 void ChestKeyBar::showTimeLeft(int seconds)
 {
     CountdownBar::showTimeLeft(seconds);
-    txtTime->setColor(seconds <= SECONDS_WITH_RED_TEXT ? LAST_SECONDS_RED : _normalTimeColor);
+    txtTime->setColor(seconds <= LAST_SECONDS_SHOWN_IN_RED ? LAST_SECONDS_RED : _normalTimeColor);
 }
 
 void ChestKeyBar::onClockButtonShown()
@@ -153,7 +153,7 @@ void ChestKeyBar::playKeyClip(bool isWon)
         finishLevelEndAnimation();
         removeLevelEndClip();
     });
-    onEvent("stop1", [this] { onRewardShown(); });
+    onEvent("stop1", [this] { onWonCoinsShown(); });
     onEvent("stop2", [this] { onTimeBonusShown(); });
     onEvent("playSoundCoin", [&sounds] { sounds.playSound("coinFly"); });
     onEvent("playSound_1", [&sounds] {
@@ -190,7 +190,7 @@ void ChestKeyBar::turnSecondsIntoCoins()
 
 /// The clip only goes on if the remaining seconds are turned into coins. Otherwise the level's end continues here,
 /// after the player has read the reward.
-void ChestKeyBar::onRewardShown()
+void ChestKeyBar::onWonCoinsShown()
 {
     if (GameModel::current().coinsPerSec() > 0)
         return;
@@ -212,6 +212,6 @@ void ChestKeyBar::onTimeBonusShown()
 void ChestKeyBar::reportFunnelStep(const char* step) const
 {
     const int levelNo = GameModel::current().levelNo();
-    if (levelNo <= LAST_LEVEL_WITH_KEY_STATISTICS)
+    if (levelNo <= LAST_LEVEL_WITH_REPORTED_KEY_ANIMATION)
         FunnelController::funnel(LangManager::current().setKeywords(step, levelNo));
 }

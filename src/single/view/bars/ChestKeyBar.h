@@ -31,7 +31,7 @@ private:
     void pulseTimeText();
     void playKeyClip(bool isWon);
     void turnSecondsIntoCoins();
-    void onRewardShown();
+    void onWonCoinsShown();
     void onTimeBonusShown();
     void reportFunnelStep(const char* step) const;
 };

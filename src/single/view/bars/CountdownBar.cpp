@@ -29,7 +29,7 @@ static const DataReaders::TuningReader tuningReader{CountdownBar::readTuning};
 namespace {
 
 constexpr double HIDDEN_CLOCK_BUTTON_Y = -200; // where the clock booster's button waits above the bar
-constexpr int SECONDS_WITH_TICK_SOUND = 10;
+constexpr int LAST_SECONDS_WITH_TICK_SOUND = 10;
 
 int extraSecondsOfBooster(const std::string& helper)
 {
@@ -48,7 +48,7 @@ CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
     : LevelBar(dispatcher),
       name(std::move(name)),
       _clockButton(Button::createButton(
-          AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockClick(); },
+          AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockButtonClick(); },
           LangManager::current().getLang("helper_clock_label",
                                          {std::to_string(extraSecondsOfBooster(HelpersModel::CLOCK))}),
           LayoutManager::askStyle(this->name + ".clockButton.label")))
@@ -67,7 +67,7 @@ void CountdownBar::dispose()
 
 void CountdownBar::setupListeners()
 {
-    listen(dispatcher, GameEvent::TIME_CHANGED, &CountdownBar::onTimeChanged);
+    listen(dispatcher, GameEvent::REMAINING_TIME_CHANGED, &CountdownBar::onTimeChanged);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
     listen(dispatcher, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
     listen(dispatcher, GameEvent::END_GAME_CALLED, &CountdownBar::removeClockButton);
@@ -90,7 +90,7 @@ void CountdownBar::onTimeChanged()
 {
     updateTimeLeft();
     const int seconds = GameModel::current().timeLeft();
-    if (!isInfinityTime && 0 < seconds && seconds <= SECONDS_WITH_TICK_SOUND)
+    if (!isInfinityTime && 0 < seconds && seconds <= LAST_SECONDS_WITH_TICK_SOUND)
         SoundsManager::current().playSound("second");
 }
 
@@ -121,7 +121,7 @@ void CountdownBar::onActivateHelper(const HelperEvent& event)
 }
 
 /// For an undo, `event.tiles` is empty, so that no seconds fly.
-void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
+void CountdownBar::onExtraTime(const GameEvent::ExtraTimeRequest& event)
 {
     for (const ITile* tile : event.tiles)
         animateSecondsToTimer(
@@ -182,7 +182,7 @@ void CountdownBar::removeClockButton()
         slideClockButton(false);
 }
 
-void CountdownBar::onClockClick()
+void CountdownBar::onClockButtonClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
     if (!clock || HelpersSystem::isBoosterOfferOpen() || !HelperAvailability::isUseful(HelpersModel::CLOCK) ||

@@ -70,11 +70,11 @@ private:
 
     void onTimeChanged();
     void onActivateHelper(const HelperEvent& event);
-    void onExtraTime(const GameEvent::ExtraTime& event);
+    void onExtraTime(const GameEvent::ExtraTimeRequest& event);
     void animateSecondsToTimer(int seconds, Point from, double delay);
     void onBonusSecondsLanded(int seconds);
 
-    void onClockClick();
+    void onClockButtonClick();
     void slideClockButton(bool isIn);
     void removeClockButton();
 };

@@ -22,14 +22,14 @@ CurrentLevelBar::CurrentLevelBar(EventSender& dispatcher)
 }
 
 /// Endless levels and live events count their own levels from 1, and houses have numbers of their own.
-void CurrentLevelBar::onStartGame(const GameEvent::Start& event)
+void CurrentLevelBar::onStartGame(const GameEvent::AttemptStart& event)
 {
     int number = event.level;
     if (EndGameLoopModel::isSetStarted())
         number = EndGameLoopModel::current().currentLevel();
     else if (LiveOpsModel::isActive())
         number = LiveOpsModel::current().currentLevelNo();
-    else if (event.mode == LevelVO::POI)
+    else if (event.mode == LevelVO::POI_LEVEL)
         number = LevelsModel::current().getPoiLevel(event.level);
     _txtLevelNo->setText(std::to_string(number));
     if (_txtDesignedLevel)

@@ -13,5 +13,5 @@ private:
     Ref<TextField> _txtLevelNo;
     Ref<TextField> _txtDesignedLevel; // for testers: the designed level on which an endless level is based
 
-    void onStartGame(const GameEvent::Start& event);
+    void onStartGame(const GameEvent::AttemptStart& event);
 };

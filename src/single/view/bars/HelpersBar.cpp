@@ -37,7 +37,7 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &HelpersBar::updateHelpers);
 }
 
-bool HelpersBar::isLampEnabled()
+bool HelpersBar::isLampBoosterInGame()
 {
     return !Context::config()["REMOVE_LAMP_BOOSTER"];
 }
@@ -46,7 +46,7 @@ void HelpersBar::createHelperViews()
 {
     constexpr size_t MAX_BOOSTER_BUTTONS = 5;
     for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
-        if ((record->name == HelpersModel::LAMP && !isLampEnabled()) || _helpers.size() == MAX_BOOSTER_BUTTONS)
+        if ((record->name == HelpersModel::LAMP && !isLampBoosterInGame()) || _helpers.size() == MAX_BOOSTER_BUTTONS)
             continue;
         const Ref<HelperView> view = make<HelperView>(_dispatcher, record->name);
         addChildAt(view, 0); // below the earlier buttons, because their prices overlap this one
@@ -60,15 +60,15 @@ void HelpersBar::updateLayout()
 {
     const std::string root = LayoutManager::keyForOrientation("HelpersBar") + ".";
     for (size_t i = 0; i < _helpers.size(); ++i)
-        _helpers[i]->applyLayout(root + "helper" + std::to_string(i + (isLampEnabled() || i < 2 ? 1 : 2)));
+        _helpers[i]->applyLayout(root + "helper" + std::to_string(i + (isLampBoosterInGame() || i < 2 ? 1 : 2)));
     if (_undoAction)
         _undoAction->dispose();
     _undoAction = addChild(make<UndoAction>(root));
-    updateUndoTiles();
+    updateTilesBesideUndoButton();
 }
 
 /// The last match is only shown beside the undo button while the player could undo it.
-void HelpersBar::updateUndoTiles()
+void HelpersBar::updateTilesBesideUndoButton()
 {
     const HelperView* undo = find(HelpersModel::UNDO);
     const bool isOver = BoardUtils::exists() && BoardUtils::current().isFinished();
@@ -93,7 +93,7 @@ void HelpersBar::updateHelpers()
 {
     for (const Ref<HelperView>& view : _helpers)
         view->update();
-    updateUndoTiles();
+    updateTilesBesideUndoButton();
     send(Event::UPDATED);
 }
 
@@ -180,7 +180,7 @@ Rect HelpersBar::getHelperAsTutorialBubble(const std::string& helper) const
     return view ? view->tutorialHighlightBounds() : Rect();
 }
 
-std::array<Rect, UndoAction::TILES_NO> HelpersBar::undoTilesBounds() const
+std::array<Rect, UndoAction::TILES_NO> HelpersBar::undoButtonTilesBounds() const
 {
     return {_undoAction->tileBounds(0), _undoAction->tileBounds(1)};
 }

@@ -37,7 +37,7 @@ public:
 
     /// The bounds of a booster's button; empty if the bar has no such button.
     Rect getHelperAsTutorialBubble(const std::string& helper) const;
-    std::array<Rect, UndoAction::TILES_NO> undoTilesBounds() const;
+    std::array<Rect, UndoAction::TILES_NO> undoButtonTilesBounds() const;
 
     /// Returns nullptr if the bar has no such button.
     HelperView* find(const std::string& helper) const;
@@ -47,10 +47,10 @@ private:
     std::vector<Ref<HelperView>> _helpers;
     Ref<UndoAction> _undoAction;
 
-    static bool isLampEnabled();
+    static bool isLampBoosterInGame();
     void createHelperViews();
     void updateLayout();
-    void updateUndoTiles();
+    void updateTilesBesideUndoButton();
     // Delayed until the booster has been paid for and is active.
     void onHelperActivated() { later(0, &HelpersBar::updateHelpers); }
     void onTouch(const TouchEvent& event);

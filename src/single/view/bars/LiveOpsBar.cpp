@@ -15,7 +15,7 @@
 namespace {
 
 // When the clip starts to show falling coins, and for how many frames. The number of coins is counted up meanwhile.
-constexpr int COIN_COUNTING_START_FRAME = 70, COIN_COUNT_FRAMES = 44;
+constexpr int COIN_COUNTING_START_FRAME = 70, COIN_COUNTING_DURATION_IN_FRAMES = 44;
 constexpr double COINS_CLIP_FADE_TIME = 0.3;
 
 } // namespace
@@ -68,8 +68,8 @@ void LiveOpsBar::animateCoinCount()
     const double rate = _coinsClip->frameRate(),
                  wait = std::max(0.0, (COIN_COUNTING_START_FRAME - _coinsClip->frame()) / rate);
     tween(*_txtAwardCoins, COINS_CLIP_FADE_TIME, {.alpha = 1}).after(wait);
-    tween(&LiveOpsBar::showWonCoins, COIN_COUNT_FRAMES / rate, 1, LiveOpsModel::current().passLevelCoins(),
-          Ease::linear)
+    tween(&LiveOpsBar::showWonCoins, COIN_COUNTING_DURATION_IN_FRAMES / rate, 1,
+          LiveOpsModel::current().passLevelCoins(), Ease::linear)
         .after(wait);
 }
 

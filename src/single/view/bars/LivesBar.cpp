@@ -23,8 +23,8 @@ LivesBar::LivesBar() : _unlimitedLivesView(addChild(make<Container>()))
     _visibleHeartIcon = heart.get();
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
-    _addButton =
-        AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAddButton(); });
+    _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft},
+                                   [this] { onAddLivesButton(); });
     AddButton::assignToolTip(*_addButton, "tooltip_addLives", [] { return LivesModel::current().hasMaximumLives(); });
 
     EventSender& dispatcher = Context::dispatcher();
@@ -66,7 +66,7 @@ void LivesBar::updateButtons()
                                            (!lives.hasUnlimitedLives() && !lives.hasMaximumLives()));
 }
 
-void LivesBar::onAddButton()
+void LivesBar::onAddLivesButton()
 {
     PurchasePanel::offerLives();
     updateButtons();

@@ -28,5 +28,5 @@ private:
     Ref<TextField> _txtLives, _txtTimeLeft, _txtUnlimitedLivesTimeLeft;
 
     void onLivesChange();
-    void onAddButton();
+    void onAddLivesButton();
 };

@@ -23,7 +23,7 @@ namespace {
 
 constexpr double SETTINGS_FADE_TIME = 0.3, OVERLAY_ALPHA = 0.65;
 constexpr double GAP_BETWEEN_LINKS = 10, SETTINGS_BUTTON_MARGIN = 8;
-constexpr Point VERSION_TEXT_OFFSET{-24, -14};
+constexpr Point VERSION_TEXT_OFFSET_FROM_LOWER_RIGHT{-24, -14};
 // Distances of the panel from the lower left corner of the stage.
 constexpr Point SETTINGS_PANEL_OFFSET{20, 25}, SETTINGS_PANEL_OFFSET_IN_LEVEL{20, 30},
     SETTINGS_PANEL_OFFSET_AFTER_ROTATION{10, 20};
@@ -103,11 +103,11 @@ void SettingsBar::onSettingsButton()
 {
     if (_areSettingsOpen)
         close();
-    else if (canOpen())
+    else if (canOpenSettings())
         open();
 }
 
-bool SettingsBar::canOpen() const
+bool SettingsBar::canOpenSettings() const
 {
     return !_levelActions || _levelActions->canPause();
 }
@@ -218,7 +218,7 @@ Rect SettingsBar::areaBelowCard() const
 {
     Rect area = _settingsCard->bounds();
     area.y = area.bottom();
-    area.height = _privacyPolicyButton->height() + _txtVersion->height() - VERSION_TEXT_OFFSET.y;
+    area.height = _privacyPolicyButton->height() + _txtVersion->height() - VERSION_TEXT_OFFSET_FROM_LOWER_RIGHT.y;
     if (_deleteAccountButton)
         area.height += _deleteAccountButton->height() + GAP_BETWEEN_LINKS;
     return area;
@@ -227,7 +227,7 @@ Rect SettingsBar::areaBelowCard() const
 /// Puts the links and version numbers into the lower right corner of the area.
 void SettingsBar::positionLinksAndVersion(const Rect& area)
 {
-    AlignUtil::rightBottom(area, _txtVersion.get(), VERSION_TEXT_OFFSET);
+    AlignUtil::rightBottom(area, _txtVersion.get(), VERSION_TEXT_OFFSET_FROM_LOWER_RIGHT);
     AlignUtil::right(area, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     // In a level, this link stands beside the privacy link, because the settings card leaves no space above it.
@@ -257,7 +257,7 @@ void SettingsBar::onTouchOutside(const TouchEvent& event)
 void SettingsBar::onAppDeactivated()
 {
     if (!_areSettingsOpen && PopUpManager::current().panelsNo() == 0 && !TutorialsModel::isTutorialDisplayed() &&
-        canOpen())
+        canOpenSettings())
         open();
 }
 

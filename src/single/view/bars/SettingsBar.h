@@ -53,7 +53,7 @@ private:
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 
-    bool canOpen() const;
+    bool canOpenSettings() const;
     void open();
     void close();
     void createPanel() const;

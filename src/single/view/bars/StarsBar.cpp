@@ -38,7 +38,7 @@ void StarsBar::setupListeners()
     listen(dispatcher, ScoreEvent::SCORE_UPDATE, &StarsBar::onScoreUpdate);
 }
 
-void StarsBar::onStartGame(const GameEvent::Start& event)
+void StarsBar::onStartGame(const GameEvent::AttemptStart& event)
 {
     for (int star = 1; star <= MAX_STARS; ++star)
         _starThresholds[static_cast<size_t>(star - 1)] =

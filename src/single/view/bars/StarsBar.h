@@ -23,7 +23,7 @@ private:
     std::array<double, MAX_STARS> _starThresholds{};
     int _currentStars = 0;
 
-    void onStartGame(const GameEvent::Start& event);
+    void onStartGame(const GameEvent::AttemptStart& event);
     void onScoreUpdate();
     double progressForScore(double score) const;
     void lightUpStars(int stars);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr Point DIAMOND_CENTER_IN_CLIP{67, 89};
 // The last level for which this bar reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_DIAMOND_STATISTICS = 3;
+constexpr int LAST_LEVEL_WITH_REPORTED_DIAMONDS = 3;
 
 } // namespace
 
@@ -134,7 +134,7 @@ void TasksBar::animateDiamondToBar(ITile& golden)
 void TasksBar::onDiamondLanded()
 {
     const int levelNo = GameModel::current().levelNo();
-    if (levelNo <= LAST_LEVEL_WITH_DIAMOND_STATISTICS)
+    if (levelNo <= LAST_LEVEL_WITH_REPORTED_DIAMONDS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_FINISH, levelNo));
     ++_landedDiamonds;

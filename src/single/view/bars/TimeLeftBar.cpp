@@ -39,16 +39,16 @@ Ref<Texture> getTexture(const std::string& name)
 
 TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
     : CountdownBar(dispatcher, "TimeLeftBar"),
-      _timeProgress(
+      _houseProgress(
           addChild(make<LinearProgress>(getTexture("bars/timeLeftBarBg"), getTexture("bars/timeLeftBarProgress"),
                                         LayoutManager::askPoint("TimeLeftBar.progressBar"), true))),
       _timerSupport(addChild(make<Image>(getTexture("bars/poiTimerSupport")))),
       _infinityIcon(addChild(make<Image>(getTexture("bars/poiGameInfinityIcon"))))
 {
-    LayoutManager::apply(_timeProgress.get(), "TimeLeftBar.bar");
-    _timeProgress->name = "wayThroughHouse";
-    _timeProgress->setTouchable(false);
-    _timeProgress->setLimits(0, FULL_BAR_PROGRESS);
+    LayoutManager::apply(_houseProgress.get(), "TimeLeftBar.bar");
+    _houseProgress->name = "wayThroughHouse";
+    _houseProgress->setTouchable(false);
+    _houseProgress->setLimits(0, FULL_BAR_PROGRESS);
     LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
     _timerSupport->setTouchable(false);
     LayoutManager::apply(_infinityIcon.get(), "TimeLeftBar.infinityIcon");
@@ -75,7 +75,7 @@ void TimeLeftBar::dispose()
 
 Rect TimeLeftBar::asTutorialBubble() const
 {
-    Rect all = unite(_timeProgress->bounds(), _timerSupport->bounds());
+    Rect all = unite(_houseProgress->bounds(), _timerSupport->bounds());
     for (const StageMarker& marker : _stageMarkers)
         if (marker.view->isVisible())
             all = unite(all, marker.view->bounds());
@@ -93,10 +93,10 @@ void TimeLeftBar::setupListeners()
     listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowFinalAnimation);
 }
 
-void TimeLeftBar::onStartGame(const GameEvent::Start& event)
+void TimeLeftBar::onStartGame(const GameEvent::AttemptStart& event)
 {
     resetCountdown();
-    _timeProgress->setInitialValue(0);
+    _houseProgress->setInitialValue(0);
     _infinityIcon->setVisible(isInfinityTime);
     const int poi = LevelsModel::current().getPoiLevel(event.level);
     updateStageMarkers(LevelsModel::current().getStageCount(poi));
@@ -145,18 +145,18 @@ void TimeLeftBar::showProgress()
     const int percent = BoardUtils::current().completePercent();
     if (percent < COMPLETE_PERCENT) {
         const auto& [from, perPercent] = PROGRESS_BY_STAGE_COUNT[_stageCount - 1][stage];
-        return _timeProgress->setValue(std::floor(from + percent * perPercent));
+        return _houseProgress->setValue(std::floor(from + percent * perPercent));
     }
-    _timeProgress->setValue(FULL_BAR_PROGRESS * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
+    _houseProgress->setValue(FULL_BAR_PROGRESS * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
     if (stage + 1 < _stageCount)
         DisplayUtil::clearFilter(*_stageMarkers[stage + 1].picture);
 }
 
-void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
+void TimeLeftBar::onEndGameCalled(const GameEvent::AttemptEnd& event)
 {
     if (event.endType != GameModel::END_SUCCESS)
         return;
-    _timeProgress->setValue(_timeProgress->maxValue());
+    _houseProgress->setValue(_houseProgress->maxValue());
     animateKeyToScreenCenter();
 }
 

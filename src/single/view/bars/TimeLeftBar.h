@@ -26,20 +26,20 @@ private:
         Ref<Image> picture;
         Ref<TextField> number;
     };
-    const Ref<LinearProgress> _timeProgress;
+    const Ref<LinearProgress> _houseProgress;
     const Ref<Image> _timerSupport, _infinityIcon;
     std::array<StageMarker, 3> _stageMarkers;
     size_t _stageCount = 1;
     Ref<Container> _keyIcon;
     Ref<Image> _wonKey; // flies from the key's icon to the middle of the screen
 
-    void onStartGame(const GameEvent::Start& event);
+    void onStartGame(const GameEvent::AttemptStart& event);
     void onBoardInited(const GameEvent::BoardInited& event);
     void showProgress();
     void updateStageMarkers(int stages);
     void addKeyIcon(int poi);
 
-    void onEndGameCalled(const GameEvent::End& event);
+    void onEndGameCalled(const GameEvent::AttemptEnd& event);
     void animateKeyToScreenCenter();
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void playCoinsClip();

@@ -24,11 +24,11 @@ void UndoAction::update(bool isUnlocked)
         if (tile)
             DisplayUtil::fade(*std::exchange(tile, nullptr), steps > 0 ? 0.4 : 0.1);
     if (steps > 0)
-        showTiles(BoardUtils::current().undoTiles.back(), _undoableMatches == 0 ? 0 : 0.1);
+        showUndoableTiles(BoardUtils::current().undoTiles.back(), _undoableMatches == 0 ? 0 : 0.1);
     _undoableMatches = steps;
 }
 
-void UndoAction::showTiles(const UndoStep& step, double delay)
+void UndoAction::showUndoableTiles(const UndoStep& step, double delay)
 {
     for (size_t i = 0; i < _tiles.size() && i < step.tiles.size(); ++i) {
         const UndoStep::TileState& was = step.tiles[i];

@@ -23,5 +23,5 @@ private:
     std::array<Ref<TileView>, TILES_NO> _tiles;
     size_t _undoableMatches = 0; // how many matches could be undone when the tiles were shown
 
-    void showTiles(const UndoStep& step, double delay);
+    void showUndoableTiles(const UndoStep& step, double delay);
 };

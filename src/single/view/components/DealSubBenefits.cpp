@@ -14,12 +14,13 @@ DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& h
     const Value rows = LayoutManager::ask(parts.key("items"));
     const double rowHeight = rows["gap"].number();
     if (benefits.empty()) {
-        _unusedHeight = LayoutManager::askRectangle(parts.key("benefits")).height;
+        _heightOfMissingBenefits = LayoutManager::askRectangle(parts.key("benefits")).height;
         return;
     }
-    _unusedHeight = rowHeight * static_cast<double>(LAYOUT_ROW_COUNT - std::min(LAYOUT_ROW_COUNT, benefits.size()));
+    _heightOfMissingBenefits =
+        rowHeight * static_cast<double>(LAYOUT_ROW_COUNT - std::min(LAYOUT_ROW_COUNT, benefits.size()));
     const Ref<NineSlice> box = parts.frame("benefits");
-    box->setHeight(box->height() - _unusedHeight);
+    box->setHeight(box->height() - _heightOfMissingBenefits);
     parts.image("days", "panels/subDays");
     _txtDays = parts.text("txtDays", "");
     _txtDaysLabel = parts.text("txtDaysLabel", "");

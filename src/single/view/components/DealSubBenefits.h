@@ -14,10 +14,10 @@ public:
 
     bool isEmpty() const { return !_txtDays; }
     /// The height that the panel can save because there are fewer benefits than its layout has space for.
-    double unusedHeight() const { return _unusedHeight; }
+    double heightOfMissingBenefits() const { return _heightOfMissingBenefits; }
     void showTimeLeft(const std::string& number, const std::string& unit) const;
 
 private:
-    double _unusedHeight = 0;
+    double _heightOfMissingBenefits = 0;
     Ref<TextField> _txtDays, _txtDaysLabel;
 };

@@ -43,7 +43,7 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
                 make<MerchantToolTip>(*reward), *this,
                 {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = Point{0, 90}, .showDelay = 0.1});
     listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTimeLeft);
-    listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::scheduleFall);
+    listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::scheduleParcelFall);
 }
 
 /// Tries positions above and below the box, then at its sides, then on its lower edge.
@@ -158,7 +158,7 @@ std::optional<Point> MerchantGift::getGlobalSize() const
     return Point{place.right(), place.bottom()};
 }
 
-void MerchantGift::scheduleFall()
+void MerchantGift::scheduleParcelFall()
 {
     later(0.3 * std::max(_rewardColor - 1, 0), &MerchantGift::fall);
 }

@@ -48,7 +48,7 @@ private:
     void onTap();
     void updateTimeLeft();
     void resumeUpdating();
-    void scheduleFall();
+    void scheduleParcelFall();
     void fall();
     void land();
 };

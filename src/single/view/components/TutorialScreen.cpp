@@ -42,13 +42,13 @@ TutorialScreen::TutorialScreen(double alpha)
 void TutorialScreen::addHighlight(const BubbleVO& bubble)
 {
     _highlights.push_back(bubble);
-    eraseHighlightArea(bubble);
+    eraseAreaFromOverlay(bubble);
 }
 
-void TutorialScreen::eraseHighlightArea(const BubbleVO& hole)
+void TutorialScreen::eraseAreaFromOverlay(const BubbleVO& hole)
 {
     if (hole.type == BubbleVO::Type::OBJECT)
-        return hole.target ? eraseObjectShape(*hole.target.get()) : void();
+        return hole.target ? eraseObjectFromOverlay(*hole.target.get()) : void();
     const Ref<Shape> shape = make<Shape>();
     switch (hole.type) {
     case BubbleVO::Type::OBJECT:
@@ -72,7 +72,7 @@ void TutorialScreen::eraseHighlightArea(const BubbleVO& hole)
 }
 
 /// Cuts the view's shape out of the darkness, as if the view were fully visible, even if it is still fading in.
-void TutorialScreen::eraseObjectShape(DisplayObject& thing)
+void TutorialScreen::eraseObjectFromOverlay(DisplayObject& thing)
 {
     if (!thing.parent())
         return;
@@ -86,7 +86,7 @@ void TutorialScreen::redrawHighlights()
 {
     _darkOverlay->clear(0, _overlayAlpha);
     for (const BubbleVO& hole : _highlights)
-        eraseHighlightArea(hole);
+        eraseAreaFromOverlay(hole);
 }
 
 DisplayObject* TutorialScreen::hitTest(Point local)

@@ -23,7 +23,7 @@ private:
     const Ref<RenderTexture> _darkOverlay;
     std::vector<BubbleVO> _highlights;
 
-    void eraseHighlightArea(const BubbleVO& hole);
-    void eraseObjectShape(DisplayObject& thing);
+    void eraseAreaFromOverlay(const BubbleVO& hole);
+    void eraseObjectFromOverlay(DisplayObject& thing);
     void redrawHighlights();
 };

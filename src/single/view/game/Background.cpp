@@ -25,7 +25,7 @@ Background::Background(EventSender& dispatcher)
 
 std::string Background::getBackgroundForLevel(int level, const std::string& mode)
 {
-    if (mode == LevelVO::POI)
+    if (mode == LevelVO::POI_LEVEL)
         return "backPoi";
     if (const LiveOpVO* event = LiveOpsModel::current().currentOpVO())
         if (const std::string picture = LiveOpsPictures::boardBackground(*event); !picture.empty())
@@ -34,7 +34,7 @@ std::string Background::getBackgroundForLevel(int level, const std::string& mode
     return "back" + std::to_string(last == BACKGROUNDS->end() ? 1 : last - BACKGROUNDS->begin() + 1);
 }
 
-void Background::onStartGame(const GameEvent::Start& event)
+void Background::onStartGame(const GameEvent::AttemptStart& event)
 {
     const Ref<Texture> texture = AssetsManager::current().getTexture(getBackgroundForLevel(event.level, event.mode));
     if (_picture)

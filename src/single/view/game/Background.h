@@ -25,6 +25,6 @@ public:
 private:
     Ref<Image> _picture;
 
-    void onStartGame(const GameEvent::Start& event);
+    void onStartGame(const GameEvent::AttemptStart& event);
     void onResize();
 };

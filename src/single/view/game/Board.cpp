@@ -156,7 +156,7 @@ bool Board::startLampIfUnlimited()
 /// Starts tutorials when no panel is open any more, since a tutorial would block the panel's buttons.
 void Board::beginTutorialsWhenUnpaused()
 {
-    GamePause::current().callWhenOver(*this, &Board::beginTutorials);
+    GamePause::current().callWhenUnpaused(*this, &Board::beginTutorials);
 }
 
 /// Tutorials can belong to a level, to "passed" (any level that was won before) or to no level.
@@ -171,7 +171,8 @@ void Board::beginTutorials()
     tell(number);
     if (!isPoi())
         TutorialsModel::showTutorialForEvent({.trigger = "gameReady"});
-    timer(300ms, [this] { GamePause::current().callWhenOver(tutorials(), &BoardTutorials::checkMatchTutorial, true); });
+    timer(300ms,
+          [this] { GamePause::current().callWhenUnpaused(tutorials(), &BoardTutorials::checkMatchTutorial, true); });
 }
 
 void Board::startBoard()
@@ -277,13 +278,13 @@ void Board::destroyPair(const std::vector<Tile*>& tiles)
         tile->deactivate();
         updateSelectableTiles(around);
     }
-    updateRemovedTileCount(static_cast<int>(leaving.size()));
+    addToRemovedTileCount(static_cast<int>(leaving.size()));
     if (!leaving.empty())
         _systems->flights.fly(leaving);
 }
 
 /// `tiles` is negative after an undo.
-void Board::updateRemovedTileCount(int tiles)
+void Board::addToRemovedTileCount(int tiles)
 {
     boardUtils().removedTiles += tiles;
     GameModel::current().levelUsedTiles += tiles;
@@ -323,7 +324,7 @@ void Board::undo(const std::function<void()>& callBack)
         return callBack();
     const UndoStep step = std::move(utils.undoTiles.back());
     utils.undoTiles.pop_back();
-    updateRemovedTileCount(-static_cast<int>(step.tiles.size()));
+    addToRemovedTileCount(-static_cast<int>(step.tiles.size()));
     GameModel::current().undoScore(step.score);
 
     std::vector<Ref<Tile>> back;

@@ -41,7 +41,7 @@ public:
     BoardTutorials& tutorials() const;
     HelpersSystem& helpers() const;
     TimeSystem& time() const;
-    bool isPoi() const { return boardUtils().levelVO().mode == LevelVO::POI; }
+    bool isPoi() const { return boardUtils().levelVO().mode == LevelVO::POI_LEVEL; }
 
     /// From now on the player can tap tiles.
     void startBoard();
@@ -113,7 +113,7 @@ private:
     double flyTiles(bool areLeaving);
     void dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack);
     void finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack);
-    void updateRemovedTileCount(int tiles);
+    void addToRemovedTileCount(int tiles);
     void throwBomb(const Tile& from, Tile& tile);
 
     void sendBoardInited();

@@ -28,7 +28,7 @@
 BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 {
     if (level.order <= 1)
-        _matchNote = 1, _matchNoteDirection = 1;
+        _matchSoundPitch = 1, _matchSoundPitchDirection = 1;
     listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
@@ -174,7 +174,7 @@ void BoardTaps::removeSingleTile(Tile& tile)
     updateTaskProgress({&tile});
     _board.destroyPair({&tile});
     _board.helpers().runIncidentalHelper(tile);
-    finishMove({&tile});
+    onTilesRemoved({&tile});
 }
 
 void BoardTaps::addExtraTime(Tile& tile)
@@ -200,7 +200,7 @@ void BoardTaps::makeMatch(Tile& one, Tile& other)
     std::vector<Tile*> pair{&one, &other};
     std::ranges::sort(pair, {}, [](const Tile* tile) { return std::pair(tile->place.posX, tile->place.posY); });
     _board.destroyPair(pair);
-    finishMove(pair);
+    onTilesRemoved(pair);
 }
 
 void BoardTaps::updateTaskProgress(const std::vector<Tile*>& tiles)
@@ -209,7 +209,7 @@ void BoardTaps::updateTaskProgress(const std::vector<Tile*>& tiles)
     GameModel::current().tasksUpdate(types);
 }
 
-void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
+void BoardTaps::onTilesRemoved(const std::vector<Tile*>& tiles)
 {
     const BoardUtils& utils = _board.boardUtils();
     _board.hints().hideHints();
@@ -225,13 +225,14 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 
 void BoardTaps::playMatchSound()
 {
-    constexpr int HIGHEST_MATCH_NOTE = 8;
+    constexpr int HIGHEST_MATCH_SOUND_PITCH = 8;
     int number = GameModel::current().multiplier;
     if (GameModel::current().isPOI()) {
-        number = _matchNote;
-        if (_matchNote + _matchNoteDirection > HIGHEST_MATCH_NOTE || _matchNote + _matchNoteDirection < 1)
-            _matchNoteDirection = -_matchNoteDirection;
-        _matchNote = _matchNote + _matchNoteDirection;
+        number = _matchSoundPitch;
+        if (_matchSoundPitch + _matchSoundPitchDirection > HIGHEST_MATCH_SOUND_PITCH ||
+            _matchSoundPitch + _matchSoundPitchDirection < 1)
+            _matchSoundPitchDirection = -_matchSoundPitchDirection;
+        _matchSoundPitch = _matchSoundPitch + _matchSoundPitchDirection;
     }
     SoundsManager::current().playSound("match" + std::to_string(number));
 }
@@ -239,16 +240,15 @@ void BoardTaps::playMatchSound()
 /// Reports matches of new players: in the first two levels every match, later only some.
 void BoardTaps::reportMatch() const
 {
-    constexpr int LAST_LEVEL_WITH_MATCH_STATISTICS = 10, LAST_POI_STAGE_WITH_MATCH_STATISTICS = 9,
+    constexpr int LAST_LEVEL_WITH_REPORTED_MATCHES = 10, LAST_HOUSE_STAGE_WITH_REPORTED_MATCHES = 9,
                   LAST_FULLY_REPORTED_LEVEL = 2;
-    constexpr std::array MATCH_COUNTS_WITH_STATISTICS{1, 3, 5, 7, 10};
+    constexpr std::array REPORTED_MATCH_COUNTS{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
-    const bool isPoi = level.mode == LevelVO::POI;
+    const bool isPoi = level.mode == LevelVO::POI_LEVEL;
     const int number = isPoi ? level.number - LevelsModel::MIN_POI_NO : level.number;
-    const bool isReported =
-        (!isPoi && number <= LAST_FULLY_REPORTED_LEVEL) ||
-        std::ranges::find(MATCH_COUNTS_WITH_STATISTICS, _matchCount) != MATCH_COUNTS_WITH_STATISTICS.end();
-    if (!isReported || number > (isPoi ? LAST_POI_STAGE_WITH_MATCH_STATISTICS : LAST_LEVEL_WITH_MATCH_STATISTICS))
+    const bool isReported = (!isPoi && number <= LAST_FULLY_REPORTED_LEVEL) ||
+                            std::ranges::find(REPORTED_MATCH_COUNTS, _matchCount) != REPORTED_MATCH_COUNTS.end();
+    if (!isReported || number > (isPoi ? LAST_HOUSE_STAGE_WITH_REPORTED_MATCHES : LAST_LEVEL_WITH_REPORTED_MATCHES))
         return;
     const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
     FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +
@@ -262,7 +262,7 @@ void BoardTaps::suggestUndo(const Tile& one, const Tile& other)
         return;
     const TileGrid& grid = _board.boardUtils().grid();
     // flowers match each other, so `other` can have another symbol than `one`
-    PredictPairSystem::updateUsefulValues(grid, other.symbol());
+    PredictPairSystem::rateFreeTiles(grid, other.symbol());
     const auto tiles = PredictPairSystem::getBestMatchesFor(grid, one.symbol());
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))

@@ -27,7 +27,7 @@ public:
 
 private:
     // In houses, the sounds of matches play a scale up and down, which continues on the next stage.
-    inline static Static<int> _matchNote{1}, _matchNoteDirection{1};
+    inline static Static<int> _matchSoundPitch{1}, _matchSoundPitchDirection{1};
 
     Board& _board;
     Weak<Tile> _selectedTile;
@@ -44,7 +44,7 @@ private:
     void finishShownTutorial();
     void removeSingleTile(Tile& tile);
     void makeMatch(Tile& one, Tile& other);
-    void finishMove(const std::vector<Tile*>& tiles);
+    void onTilesRemoved(const std::vector<Tile*>& tiles);
     void addExtraTime(Tile& tile);
     void updateTaskProgress(const std::vector<Tile*>& tiles);
     void closeTutorial(const std::string& tutorial);

@@ -82,7 +82,7 @@ std::function<void()> BoardTutorials::whenBoardVisible(void (BoardTutorials::*me
 {
     return [own = Weak(this), method] {
         if (own)
-            GamePause::current().callWhenOver(*own.get(), method);
+            GamePause::current().callWhenUnpaused(*own.get(), method);
     };
 }
 

@@ -32,8 +32,8 @@ namespace {
 constexpr int TUTORIAL_FLOWER_SCORE = 30;
 constexpr Rect TUTORIAL_FLOWER_BOUNDS{625, 493, 120, 120}; // the flower's position in the splash animation
 
-constexpr FlowersTime::Range FLY_DURATION{3, 5}; // shortest and longest time of a fall from the top, in seconds
-constexpr double DISTANCE_BELOW_STAGE = 45;      // the distance below the stage at which flowers start or end
+constexpr FlowersTime::Range FLY_DURATION{3, 5};   // shortest and longest time of a fall from the top, in seconds
+constexpr double FLOWER_DISTANCE_BELOW_STAGE = 45; // the distance below the stage at which flowers start or end
 constexpr int FLOWER_PICTURE_COUNT = 6;
 
 void playSound(const std::string& id)
@@ -100,7 +100,8 @@ public:
     /// otherwise wait for a flower that is hardly visible.
     void landIfBelowStage()
     {
-        if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + DISTANCE_BELOW_STAGE / 2)
+        if (!_isCompleted && _flight.progress() > 0.5 &&
+            y() > AlignUtil::STAGE_HEIGHT + FLOWER_DISTANCE_BELOW_STAGE / 2)
             land();
     }
 
@@ -130,7 +131,7 @@ private:
     void fall()
     {
         const double width = AlignUtil::STAGE_WIDTH;
-        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + DISTANCE_BELOW_STAGE};
+        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + FLOWER_DISTANCE_BELOW_STAGE};
         const double part = MathUtil::randomNumber(0.2, 0.9);
         const Point middle = position() * part + end * (1 - part) + Point{1.0 * MathUtil::randomInt(-90, 90), 0};
         // the remaining part of the height of the stage
@@ -147,7 +148,7 @@ private:
         constexpr double FLIGHT_START_PROGRESS = 0.4;
         const int side = MathUtil::flipCoin() ? 1 : -1;
         const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2),
-                     bottom = AlignUtil::STAGE_HEIGHT + DISTANCE_BELOW_STAGE;
+                     bottom = AlignUtil::STAGE_HEIGHT + FLOWER_DISTANCE_BELOW_STAGE;
         const double size = std::floor(2 * width()), far = 250;
         const double before =
             MathUtil::randomInt(static_cast<int>(std::min(size, far)), static_cast<int>(std::max(size, far)));

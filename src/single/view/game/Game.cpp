@@ -34,8 +34,8 @@ namespace {
 constexpr double MIN_BOARD_SIZE_CHANGE_TO_ZOOM = 40;
 constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
 constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from the creation of a stage's board until its start is reported
-constexpr int LAST_POI_WITH_STAGE_STATISTICS = 3; // the stages of the first houses are reported, up to this one
-constexpr int MAX_REPORTED_POI_SECONDS = 1200;
+constexpr int LAST_HOUSE_WITH_REPORTED_STAGES = 3; // the stages of the first houses are reported, up to this one
+constexpr int MAX_REPORTED_HOUSE_SECONDS = 1200;
 
 } // namespace
 
@@ -60,7 +60,7 @@ void Game::dispose()
     Container::dispose();
 }
 
-void Game::onStartGame(const GameEvent::Start& event)
+void Game::onStartGame(const GameEvent::AttemptStart& event)
 {
     CometTail::current().clean();
     isFlowersTime = false;
@@ -104,7 +104,7 @@ void Game::onEndGame()
 
 void Game::onEndGameCalled()
 {
-    cancelLater(&Game::openStageWhenUnpaused);
+    cancelLater(&Game::startHouseStageWhenUnpaused);
     cancelLater(&Game::reportLevelStart);
     _screen.hideHelperHint();
 }
@@ -139,10 +139,10 @@ void Game::sendBoardStable()
 
 void Game::onBoardStable()
 {
-    GamePause::current().callWhenOver(*this, &Game::checkBoardAfterAnimations);
+    GamePause::current().callWhenUnpaused(*this, &Game::continueAttemptAfterAnimations);
 }
 
-void Game::checkBoardAfterAnimations()
+void Game::continueAttemptAfterAnimations()
 {
     const GameModel& game = GameModel::current();
     if (!_board || !game.playing)
@@ -152,7 +152,7 @@ void Game::checkBoardAfterAnimations()
         _dispatcher.send(BoardEvent::BOARD_STOP);
     if (isAnimationRunning() && (isEmpty || game.timeLeft() > 0))
         return;
-    if (!(game.isPOI() && isEmpty && startNextStage()))
+    if (!(game.isPOI() && isEmpty && tryToStartNextStage()))
         checkEndingAndReshuffle();
 }
 
@@ -171,11 +171,11 @@ void Game::checkEndingAndReshuffle()
 }
 
 /// Starts the change to the next stage of the house. Returns false if there is none.
-bool Game::startNextStage()
+bool Game::tryToStartNextStage()
 {
     const LevelVO& level = _board->boardUtils().levelVO();
     const LevelVO* next = LevelsModel::current().getPoiLevels(level.level, level.order + 1);
-    if (level.level <= LAST_POI_WITH_STAGE_STATISTICS)
+    if (level.level <= LAST_HOUSE_WITH_REPORTED_STAGES)
         FunnelController::funnel(LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_STAGE_Y_FINISH,
                                                                     level.level, level.order));
     if (!next)
@@ -184,16 +184,16 @@ bool Game::startNextStage()
     removeBoard();
     if (onNextStage)
         onNextStage(*next);
-    later(NEXT_STAGE_DELAY, &Game::openStageWhenUnpaused, *next);
+    later(NEXT_STAGE_DELAY, &Game::startHouseStageWhenUnpaused, *next);
     return true;
 }
 
-void Game::openStageWhenUnpaused(const LevelVO& level)
+void Game::startHouseStageWhenUnpaused(const LevelVO& level)
 {
-    GamePause::current().callWhenOver(*this, &Game::openStage, level);
+    GamePause::current().callWhenUnpaused(*this, &Game::startHouseStage, level);
 }
 
-void Game::openStage(const LevelVO& level)
+void Game::startHouseStage(const LevelVO& level)
 {
     startBoard(level);
     later(STAGE_REPORT_DELAY, &Game::reportLevelStart, level.number);
@@ -205,7 +205,7 @@ void Game::reportStageEnd(const LevelVO& level) const
     game.sendClickStat(level.number);
     StatsController::current().levelCompleteStat({.levelNo = level.number,
                                                   .score = game.score,
-                                                  .poiTime = std::min(game.timePlayed(), MAX_REPORTED_POI_SECONDS)});
+                                                  .poiTime = std::min(game.timePlayed(), MAX_REPORTED_HOUSE_SECONDS)});
 }
 
 void Game::reportLevelStart(int levelNo)

@@ -42,13 +42,13 @@ private:
     Rect _lastTilesBounds;
     int _visiblePointsTextCount = 0; // the board is checked for its end once these have vanished
 
-    void onStartGame(const GameEvent::Start& event);
+    void onStartGame(const GameEvent::AttemptStart& event);
     void startBoard(const LevelVO& level);
     void removeBoard();
-    void checkBoardAfterAnimations();
-    bool startNextStage();
-    void openStageWhenUnpaused(const LevelVO& level);
-    void openStage(const LevelVO& level);
+    void continueAttemptAfterAnimations();
+    bool tryToStartNextStage();
+    void startHouseStageWhenUnpaused(const LevelVO& level);
+    void startHouseStage(const LevelVO& level);
     void reportStageEnd(const LevelVO& level) const;
     void reportLevelStart(int levelNo);
     bool isAnimationRunning() const;

@@ -28,5 +28,5 @@ public:
     /// Tiles that count for the level's task fly to the origin of this view. Null if the level has no counter.
     virtual Container* taskCounter() const { return nullptr; }
     /// Where the undo button shows the two tiles that it would bring back, on the display stage.
-    virtual std::array<Rect, 2> undoTilesBounds() const { return {}; }
+    virtual std::array<Rect, 2> undoButtonTilesBounds() const { return {}; }
 };

@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr int LAST_LEVEL_WITH_ENDING_STATISTICS = 3; // the animations at the end of these levels are reported
-constexpr double TILE_SCALE_AT_TASK_COUNTER = 0.7;   // tiles shrink to this scale until they reach the task's counter
+constexpr int LAST_LEVEL_WITH_REPORTED_END_ANIMATIONS = 3; // the animations at the end of these levels are reported
+constexpr double TILE_SCALE_AT_TASK_COUNTER = 0.7; // tiles shrink to this scale until they reach the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
 {
@@ -37,7 +37,7 @@ TileGrid::Tiles toGridTiles(const TileFlights::Tiles& tiles)
 void funnel(const char* step)
 {
     const int level = GameModel::current().levelNo();
-    if (level <= LAST_LEVEL_WITH_ENDING_STATISTICS)
+    if (level <= LAST_LEVEL_WITH_REPORTED_END_ANIMATIONS)
         FunnelController::funnel(LangManager::current().setKeywords(step, level));
 }
 
@@ -154,7 +154,7 @@ void TileFlights::animateUndoneTiles(const Tiles& tiles)
 {
     constexpr double SOUND_DELAY = 0.35; // the sound waits until the flying tile is visible
     later(SOUND_DELAY, [] { SoundsManager::current().playSound("useUndoHelper"); });
-    const auto places = _board.screen().undoTilesBounds();
+    const auto places = _board.screen().undoButtonTilesBounds();
     for (size_t i = 0; i < tiles.size(); ++i) {
         const Rect& from = places[i % places.size()];
         Tile& tile = *tiles[i];

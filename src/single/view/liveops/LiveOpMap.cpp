@@ -22,7 +22,7 @@
 namespace {
 
 // The map takes no touches for this many seconds after the camera has moved.
-constexpr double TOUCH_DELAY_AFTER_CAMERA_MOVE = 0.5;
+constexpr double TOUCH_BLOCK_TIME_AFTER_CAMERA_MOVE = 0.5;
 constexpr double MIN_MAP_SCALE = 0.5, DEFAULT_CAMERA_MOVE_TIME = 0.45;
 
 } // namespace
@@ -91,8 +91,8 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
         mapLevels[level.id] = levelsLayer->addChild(createLevel(op, level, place));
     }
     character = createCharacter(op);
-    character->findBubbleObstacles = [map = Weak(this)] {
-        return map ? map->findBubbleObstacles() : MapCharacter::BubbleObstacles();
+    character->findSpeechBubbleObstacles = [map = Weak(this)] {
+        return map ? map->findSpeechBubbleObstacles() : MapCharacter::SpeechBubbleObstacles();
     };
     character->isSpeechBlocked = [map = Weak(this)] { // while the camera moves, or a panel hides the guide
         return map && (!map->isTouchable() || Tweens::current().hasRunningTween(*map.get()) ||
@@ -101,10 +101,10 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
 }
 
 /// The areas that the guide's speech bubble must not cover: the next level with its chest.
-MapCharacter::BubbleObstacles LiveOpMap::findBubbleObstacles() const
+MapCharacter::SpeechBubbleObstacles LiveOpMap::findSpeechBubbleObstacles() const
 {
     constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150;
-    MapCharacter::BubbleObstacles kept{
+    MapCharacter::SpeechBubbleObstacles kept{
         {0, TOP_BAR_HEIGHT, AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT - TOP_BAR_HEIGHT - BOTTOM_BAR_HEIGHT}};
     if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
         for (const Rect& area : next->visiblePartsBounds())
@@ -139,7 +139,7 @@ void LiveOpMap::updateProgress()
 void LiveOpMap::onResize()
 {
     Tweens::current().stop(*this); // the camera is moving to a position that is no longer right
-    moveCamera(_cameraCenter, false, 0);
+    moveCamera(_lastCameraTarget, false, 0);
     if (character)
         character->onMapMoved();
 }
@@ -163,7 +163,7 @@ void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &LiveOpMap::moveCamera, place, tweened, duration);
     else
         moveCamera(place, tweened, duration);
-    later(std::max(0.0, delay + duration + TOUCH_DELAY_AFTER_CAMERA_MOVE), &LiveOpMap::enableTouch);
+    later(std::max(0.0, delay + duration + TOUCH_BLOCK_TIME_AFTER_CAMERA_MOVE), &LiveOpMap::enableTouch);
 }
 
 Rect LiveOpMap::levelsBounds() const
@@ -230,7 +230,7 @@ double LiveOpMap::findBestCameraY(Point place, const Rect& window) const
 /// or chest is cut off at the left or right edge.
 void LiveOpMap::moveCamera(Point place, bool tweened, double duration)
 {
-    _cameraCenter = place;
+    _lastCameraTarget = place;
     auto* sheet = dynamic_cast<TouchSheet*>(parent());
     if (!sheet || !ground)
         return;

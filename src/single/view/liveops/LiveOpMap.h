@@ -62,7 +62,7 @@ protected:
 private:
     int _eventId = 0; // 0 if the map has to be built again
     std::unique_ptr<WonCoins> _coins = std::make_unique<WonCoins>();
-    Point _cameraCenter; // the point that the camera was last told to show
+    Point _lastCameraTarget; // the point that the camera was last told to show
 
     void buildStage(const LiveOpVO& op);
     Rect levelsBounds() const;
@@ -70,7 +70,7 @@ private:
     double cameraPenaltyAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
     void moveCamera(Point place, bool tweened, double duration);
     void enableTouch();
-    MapCharacter::BubbleObstacles findBubbleObstacles() const;
+    MapCharacter::SpeechBubbleObstacles findSpeechBubbleObstacles() const;
 
     void onLevelPanelOpened(const OpenPanel<LevelInit>& event);
     void onCharacterEvent(const MapCharacterInit& init);

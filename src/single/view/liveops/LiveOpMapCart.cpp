@@ -19,7 +19,7 @@ constexpr double MIN_FRONT_LEVEL_Y_SHARE_OF_STAGE = 0.33;
 constexpr double DEFAULT_FRONT_LEVEL_Y_SHARE_OF_STAGE = 0.78;
 constexpr double HEIGHT_OF_LEVEL_WITH_CHEST = 276; // height of a level with a chest, on the background
 constexpr double TOP_BARS_HEIGHT = 128;            // height of the upper bars, on the display stage
-constexpr double NEXT_LEVEL_DELAY = 2, NEXT_STAGE_DELAY = 1;
+constexpr double DELAY_BEFORE_NEXT_LEVEL_COMES = 2, DELAY_BEFORE_NEXT_STAGE_OPENS = 1;
 
 } // namespace
 
@@ -101,7 +101,7 @@ void LiveOpMapCart::bringToFront(int levelNo, bool immediately)
 
 void LiveOpMapCart::moveGuideToNextLevel(const LiveOpsMapLevel& next)
 {
-    later(NEXT_LEVEL_DELAY, [this, next = Weak(&next)] {
+    later(DELAY_BEFORE_NEXT_LEVEL_COMES, [this, next = Weak(&next)] {
         character->fly(next.get());
         bringToFront(LiveOpsModel::current().nextLevelNo(), false);
     });
@@ -110,5 +110,6 @@ void LiveOpMapCart::moveGuideToNextLevel(const LiveOpsMapLevel& next)
 void LiveOpMapCart::moveToNextStage()
 {
     cartCharacter().moveToNextStage();
-    later(NEXT_STAGE_DELAY, [this, queuePause = AutoPopController::current().pauseQueue()] { openNextStage(); });
+    later(DELAY_BEFORE_NEXT_STAGE_OPENS,
+          [this, queuePause = AutoPopController::current().pauseQueue()] { openNextStage(); });
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double SINK_DELAY = 0.5, FADE_DELAY = 0.4, FADE_TIME = 1, RETURN_DELAY = 0.3;
+constexpr double BOAT_SINK_DELAY = 0.5, BOAT_FADE_DELAY = 0.4, BOAT_FADE_TIME = 1, BOAT_RETURN_DELAY = 0.3;
 
 } // namespace
 
@@ -23,7 +23,7 @@ void LiveOpMapCharacterCave::applyDirection()
 
 void LiveOpMapCharacterCave::failFly(const IMapControl* node, Callback callBack)
 {
-    later(SINK_DELAY, [this, node = Weak<const IMapControl>(node), callBack = std::move(callBack)] {
+    later(BOAT_SINK_DELAY, [this, node = Weak<const IMapControl>(node), callBack = std::move(callBack)] {
         if (vehicle)
             sinkAndReturn(node, callBack);
         else
@@ -36,9 +36,9 @@ void LiveOpMapCharacterCave::sinkAndReturn(const Weak<const IMapControl>& node, 
     vehicle->showPart("water", true);
     if (Clip* water = vehicle->nestedClip("water"))
         water->playFrom(1);
-    tween(*vehicle, FADE_TIME, {.alpha = 0}).after(FADE_DELAY).then([this, node, callBack] {
+    tween(*vehicle, BOAT_FADE_TIME, {.alpha = 0}).after(BOAT_FADE_DELAY).then([this, node, callBack] {
         toControl(node.get(), false, true);
-        tween(*vehicle, FADE_TIME, {.alpha = 1}).after(RETURN_DELAY).then([this, callBack] {
+        tween(*vehicle, BOAT_FADE_TIME, {.alpha = 1}).after(BOAT_RETURN_DELAY).then([this, callBack] {
             checkDialogue();
             callBack();
         });

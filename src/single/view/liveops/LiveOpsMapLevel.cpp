@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double TOOLTIP_DURATION = 2;
-constexpr Point TOOLTIP_OFFSET{0, 60}; // from the finger to the tooltip
+constexpr Point FINGER_TO_TOOLTIP_OFFSET{0, 60}; // from the finger to the tooltip
 
 } // namespace
 
@@ -128,7 +128,8 @@ void LiveOpsMapLevel::updateLockedToolTip()
         ToolTip::Text([before = displayedLevelNo - 1] {
             return LangManager::current().getLang("tooltip_dailyBonus_locked", before);
         }),
-        *button, {}, {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = TOOLTIP_OFFSET, .showsOnTap = true});
+        *button, {},
+        {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = FINGER_TO_TOOLTIP_OFFSET, .showsOnTap = true});
 }
 
 void LiveOpsMapLevel::onLevel()

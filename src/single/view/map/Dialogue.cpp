@@ -6,7 +6,7 @@
 #include "utils/LayoutManager.h"
 
 Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide)
-    : _bubbleOffset(direction.starts_with('L') ? slide : -slide),
+    : _paperOffsetFromTip(direction.starts_with('L') ? slide : -slide),
       _animation(
           addChild(AssetsManager::current().createClipOrEmpty("dialogue" + direction, "Zone" + std::to_string(mapNo))))
 {
@@ -22,13 +22,13 @@ Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& t
     words->setText(text);
     words->setPosition(-words->width() / 2, -words->height() / 2);
     for (const Ref<DisplayObject>& part : paper->children())
-        part->setX(part->x() + _bubbleOffset);
+        part->setX(part->x() + _paperOffsetFromTip);
 }
 
 Rect Dialogue::transformedBounds(const Matrix& space) const
 {
     const Rect area = _animation->bounds();
-    return space.boundsOf({area.x + _bubbleOffset, area.y, area.width, area.height});
+    return space.boundsOf({area.x + _paperOffsetFromTip, area.y, area.width, area.height});
 }
 
 void Dialogue::play(double seconds, std::function<void()> then)

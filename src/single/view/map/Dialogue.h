@@ -9,7 +9,7 @@
 class Dialogue : public Container {
 public:
     // How far the bubble's paper can be shifted sideways, towards the guide.
-    static constexpr double MAX_BUBBLE_OFFSET = 176;
+    static constexpr double MAX_PAPER_OFFSET_FROM_TIP = 176;
 
     /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
     /// his head. `slide` shifts the bubble's paper sideways, towards the guide, while the tip stays.
@@ -21,6 +21,6 @@ public:
     Rect transformedBounds(const Matrix& space) const override;
 
 private:
-    const double _bubbleOffset; // how far the bubble's paper is shifted to the right of its tip
+    const double _paperOffsetFromTip; // how far the bubble's paper is shifted to the right of its tip
     const Ref<Clip> _animation;
 };

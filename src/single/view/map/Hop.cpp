@@ -10,7 +10,7 @@
 namespace {
 
 // Seconds until the reward is at its highest point, until it also moves sideways, and in which it grows to full size.
-constexpr double RISE_TIME = 0.8, SIDEWAYS_MOVE_DELAY = 0.25, REWARD_GROW_TIME = 0.2;
+constexpr double REWARD_RISE_TIME = 0.8, SIDEWAYS_MOVE_DELAY = 0.25, REWARD_GROW_TIME = 0.2;
 
 } // namespace
 
@@ -21,7 +21,7 @@ double Hop::fallTime() const
 
 double Hop::duration() const
 {
-    return RISE_TIME + fallTime() + SIDEWAYS_MOVE_DELAY;
+    return REWARD_RISE_TIME + fallTime() + SIDEWAYS_MOVE_DELAY;
 }
 
 Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest) const
@@ -42,9 +42,9 @@ Point Hop::animate(DisplayObject& thing, double delay, std::optional<Point> rest
     const auto tween = [&thing](double seconds, const DisplayValues& to, const Ease& ease = Ease::quadOut) {
         return Tweens::current().tween(thing, thing, seconds, to, ease);
     };
-    tween(RISE_TIME, {.y = top}, Ease::cubicInOut).after(delay);
-    tween(fallTime(), {.y = end.y}, Ease::bounceOut).after(delay + RISE_TIME);
-    tween(RISE_TIME + fallTime(), {.x = end.x}, Ease::linear).after(delay + SIDEWAYS_MOVE_DELAY);
+    tween(REWARD_RISE_TIME, {.y = top}, Ease::cubicInOut).after(delay);
+    tween(fallTime(), {.y = end.y}, Ease::bounceOut).after(delay + REWARD_RISE_TIME);
+    tween(REWARD_RISE_TIME + fallTime(), {.x = end.x}, Ease::linear).after(delay + SIDEWAYS_MOVE_DELAY);
     tween(REWARD_GROW_TIME, {.scale = scale}).after(delay + SIDEWAYS_MOVE_DELAY).atStart([] {
         SoundsManager::current().playSound("collectFlower1");
     });

@@ -47,7 +47,8 @@ namespace {
 
 // Seconds in which the camera moves to a full treasure before its panel opens.
 constexpr double TREASURE_PANEL_DELAY = 1;
-constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_CALLBACK_DELAY = 0.4, ARROW_RETURN_DELAY = 0.35;
+constexpr double LEVELS_HIGHLIGHT_DELAY = 0.45, CALLBACK_DELAY_AFTER_CAMERA_FOCUS = 0.4,
+                 ARROW_DELAY_AFTER_HIGHLIGHT = 0.35;
 
 /// The texture of the background; white if it could not be loaded.
 Ref<Texture> backgroundTexture(int mapNo)
@@ -135,7 +136,7 @@ void Map::createNodes()
         }
     }
     for (const auto& [number, level] : levels.levels())
-        if (level.map == _mapNo && level.mode == LevelVO::NORMAL)
+        if (level.map == _mapNo && level.mode == LevelVO::NORMAL_LEVEL)
             _levels[number] = _nodesLayer->addChild(make<MapLevel>(level));
     for (const ChestVO& chest : levels.chests())
         if (chest.map == _mapNo)
@@ -212,7 +213,7 @@ void Map::start(TouchSheet& sheet)
     listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocusRequest);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlightRequest);
-    listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::checkFullTreasure);
+    listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::openFullTreasureIfAny);
 
     const bool isNew = std::exchange(savedState.change().lastShownMap, _mapNo) != _mapNo;
     update(false);
@@ -254,7 +255,7 @@ void Map::onResize()
 /// level.
 void Map::placeCharacter()
 {
-    if (AutoPopController::current().isFirstVictory())
+    if (AutoPopController::current().isFirstVictoryEver())
         return _character->toControl(node(1));
     const int chosen = savedState->lastPlayedPoi > 0 ? savedState->lastPlayedPoi : savedState->lastPlayedLevel;
     const IMapControl* place = node(chosen);
@@ -263,9 +264,9 @@ void Map::placeCharacter()
 
 void Map::update(bool makeZoom, bool tweenedZoom)
 {
-    updateLocks();
+    updateGates();
     for (const auto& [zone, chest] : _chests)
-        chest->update(_rewards->pendingChestKeys(zone));
+        chest->update(_rewards->chestKeysNotLandedYet(zone));
     for (const Ref<MapDecor>& decor : _decorations) {
         const int gateNo = decor->zone() - 1;
         const MapLock* gate = lock(gateNo); // null for the first zone of a world
@@ -311,7 +312,7 @@ void Map::placeParcelsAndFriends()
 
 /// Updates all gates and finds the current one, which is the next to open. A gate whose last keys are still flying
 /// stays the current one until they have landed.
-void Map::updateLocks()
+void Map::updateGates()
 {
     int& lockNo = savedState.change().lockNo;
     const bool hasKeysUnderWay = _rewards->hasPendingGateKey();
@@ -404,7 +405,9 @@ void Map::onFocusRequest(const MapEvent::Focus& event)
     const int completed = UserModel::current().maxCompletedLevel();
     const double delay = _camera->focus(node(completed + 1) ? completed + 1 : completed);
     if (event.then)
-        later(delay == 0 ? FOCUS_CALLBACK_DELAY : FOCUS_CALLBACK_DELAY + HIGHLIGHT_DELAY, event.then);
+        later(delay == 0 ? CALLBACK_DELAY_AFTER_CAMERA_FOCUS
+                         : CALLBACK_DELAY_AFTER_CAMERA_FOCUS + LEVELS_HIGHLIGHT_DELAY,
+              event.then);
 }
 
 void Map::onHighlightRequest(const MapEvent::Highlight& event)
@@ -422,7 +425,7 @@ void Map::onHighlightRequest(const MapEvent::Highlight& event)
     _touchSheet->enabled = false;
     _highlightedLevels = here;
     const double delay = _camera->focus(here);
-    later(HIGHLIGHT_DELAY + delay, &Map::showHighlighting, here);
+    later(LEVELS_HIGHLIGHT_DELAY + delay, &Map::showHighlighting, here);
 }
 
 void Map::showHighlighting(const std::vector<int>& levelNos)
@@ -442,7 +445,7 @@ void Map::removeHighlighting()
     if (_levelsHighlighting)
         DisplayUtil::fade(*std::exchange(_levelsHighlighting, nullptr));
     if (wasDark)
-        later(ARROW_RETURN_DELAY, [this] { _flow->restoreArrow(); });
+        later(ARROW_DELAY_AFTER_HIGHLIGHT, [this] { _flow->restoreArrow(); });
 }
 
 int Map::fullTreasureZone() const
@@ -455,11 +458,11 @@ int Map::fullTreasureZone() const
 }
 
 /// Waits until no levels are highlighted any more. Otherwise the highlight would remain behind the treasure's panel.
-void Map::checkFullTreasure()
+void Map::openFullTreasureIfAny()
 {
     _isTreasurePanelOpen = false;
     if (isHighlightingLevels()) {
-        later(TREASURE_PANEL_DELAY, &Map::checkFullTreasure);
+        later(TREASURE_PANEL_DELAY, &Map::openFullTreasureIfAny);
         return;
     }
     if (!MapMerchantModel::current().areParcelsFalling())

@@ -135,7 +135,7 @@ private:
     void createNodes();
     void createWorldButtons();
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
-    void updateLocks();
+    void updateGates();
     bool areAllLevelsWon() const;
     int highestVisibleLevel() const;
     void chooseCurrentLevel();
@@ -150,6 +150,6 @@ private:
     bool canCharacterSpeak() const;
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
-    void checkFullTreasure();
+    void openFullTreasureIfAny();
     void openTreasure();
 };

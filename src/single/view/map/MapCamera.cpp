@@ -22,7 +22,8 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY_AFTER_MOVE = 0.5; // the map takes no taps for this many seconds after the camera has moved
+constexpr double TOUCH_BLOCK_TIME_AFTER_CAMERA_MOVE =
+    0.5; // the map takes no taps for this many seconds after the camera has moved
 constexpr double CAMERA_MOVE_DELAY = 0.3, CAMERA_MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
@@ -324,7 +325,7 @@ void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration
         later(delay, &MapCamera::move, place, tweened, duration);
     else
         move(place, tweened, duration);
-    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_DELAY_AFTER_MOVE,
+    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_BLOCK_TIME_AFTER_CAMERA_MOVE,
           &MapCamera::enableTouch);
 }
 

@@ -24,13 +24,13 @@
 
 namespace {
 
-constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
+constexpr double GUIDE_SHAKE_DISTANCE = 2, GUIDE_SHAKE_TIME = 0.07;
 constexpr double ARRIVAL_CALLBACK_DELAY = 0.01;
 constexpr double SPEECH_DELAY_AFTER_ANIMATION = 0.2; // the guide speaks this many seconds after his animation has ended
 constexpr double SPEECH_CHECK_INTERVAL = 0.1;        // seconds between two checks whether the guide may speak
 // If the guide is closer than this to an edge of the display stage, his speech bubble is on his other side.
-constexpr double MIN_BUBBLE_SIDE_SPACE = 300, MIN_BUBBLE_TOP_SPACE = 400;
-constexpr int LAST_LEVEL_WITH_ARRIVAL_STATISTICS = 50;
+constexpr double MIN_SPACE_BESIDE_GUIDE_FOR_SPEECH = 300, MIN_SPACE_ABOVE_GUIDE_FOR_SPEECH = 400;
+constexpr int LAST_LEVEL_WITH_REPORTED_GUIDE_ARRIVAL = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
 /// and tail, which would take taps from the level beside him.
@@ -51,7 +51,7 @@ private:
 
 /// Whether the bubble is completely visible between the screen's bars and buttons, and covers nothing that must be
 /// visible.
-bool isBubbleVisible(const Rect& bubble, const MapCharacter::BubbleObstacles& kept)
+bool isSpeechBubbleVisible(const Rect& bubble, const MapCharacter::SpeechBubbleObstacles& kept)
 {
     const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
     return unite(bubble, kept.areaBetweenBars) == kept.areaBetweenBars && std::ranges::none_of(kept.areas, isHidden) &&
@@ -198,8 +198,8 @@ void MapCharacter::onPress()
 {
     if (state != IDLE)
         return;
-    container->setX(-SHAKE_DISTANCE);
-    tween(*container, SHAKE_TIME, {.x = SHAKE_DISTANCE}).repeat(3).alternatingDirection().then([this] {
+    container->setX(-GUIDE_SHAKE_DISTANCE);
+    tween(*container, GUIDE_SHAKE_TIME, {.x = GUIDE_SHAKE_DISTANCE}).repeat(3).alternatingDirection().then([this] {
         container->setX(0);
     });
     DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
@@ -209,7 +209,7 @@ void MapCharacter::onPress()
 void MapCharacter::emotion(const IMapControl* node, bool isWon, Callback callBack, const std::string& timing)
 {
     setCallBack(std::move(callBack));
-    if (!node || timing == MapCharacterInit::CALLBACK_AT_ONCE)
+    if (!node || timing == MapCharacterInit::CALLBACK_AT_ANIMATION_START)
         runCallBack();
     if (node)
         addAnimation(isWon ? GLAD : SAD);
@@ -218,7 +218,7 @@ void MapCharacter::emotion(const IMapControl* node, bool isWon, Callback callBac
 void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::string& timing)
 {
     setCallBack(std::move(callBack));
-    if (!node || timing == MapCharacterInit::CALLBACK_AT_ONCE)
+    if (!node || timing == MapCharacterInit::CALLBACK_AT_ANIMATION_START)
         runCallBack();
     if (!node)
         return;
@@ -240,7 +240,7 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
     removeDialogue();
     addAnimation(FLY);
     moveTo(*node);
-    startFlight(target, node->levelNo(), timing == MapCharacterInit::CALLBACK_MIDWAY);
+    startFlight(target, node->levelNo(), timing == MapCharacterInit::CALLBACK_DURING_ANIMATION);
 }
 
 void MapCharacter::startFlight(Point target, int levelNo, bool callsInTheAir)
@@ -267,7 +267,7 @@ void MapCharacter::reportArrival(int levelNo)
 
 void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
 {
-    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_ARRIVAL_STATISTICS)
+    if (UserModel::current().maxCompletedLevel() > LAST_LEVEL_WITH_REPORTED_GUIDE_ARRIVAL)
         return;
     if (*FunnelController::funnelPoiNo != 0)
         FunnelController::funnel(LangManager::current().setKeywords(poiStep, *FunnelController::funnelPoiNo));
@@ -312,16 +312,16 @@ void MapCharacter::showDialogue(Callback callBack)
     const std::string text = LangManager::current().getLang("dialogue" + std::to_string(number));
     _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);
     _speech = {text, Clock::current().now() + static_cast<int64_t>(1000 * _dialogueDelay), std::move(callBack)};
-    showBubble(_dialogueDelay);
+    showSpeechBubble(_dialogueDelay);
 }
 
 /// Shows the speech bubble for `seconds`. If there is no room for it, the guide says nothing.
-void MapCharacter::showBubble(double seconds)
+void MapCharacter::showSpeechBubble(double seconds)
 {
-    const std::optional<BubblePlacement> hold = findBubblePlacement();
+    const std::optional<SpeechBubblePlacement> hold = findSpeechBubblePlacement();
     if (!hold)
         return endSpeech();
-    createBubble(*hold);
+    createSpeechBubble(*hold);
     dialogue->play(seconds, [this] { endSpeech(); });
 }
 
@@ -331,10 +331,10 @@ void MapCharacter::onMapMoved()
     constexpr double MIN_SPEECH_SECONDS_LEFT = 1;
     if (const double left = static_cast<double>(_speech.end - Clock::current().now()) / 1000;
         dialogue && left > MIN_SPEECH_SECONDS_LEFT)
-        showBubble(left);
+        showSpeechBubble(left);
 }
 
-void MapCharacter::createBubble(const BubblePlacement& hold)
+void MapCharacter::createSpeechBubble(const SpeechBubblePlacement& hold)
 {
     // Relative to the guide's feet. The bubble's tip ends at one of the upper corners.
     constexpr Rect GUIDE_HEAD_AREA{-50, -105, 100, 50};
@@ -342,7 +342,7 @@ void MapCharacter::createBubble(const BubblePlacement& hold)
     const double size = std::min(scale, MAX_SCALE / root.matrixTo(&Context::stage()).a);
     const Rect head = clip->matrixTo(&root).boundsOf(GUIDE_HEAD_AREA);
     removeDialogue();
-    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.bubbleOffset));
+    dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.paperOffset));
     dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} +
                           hold.tipOffset * size);
     dialogue->setScale(size);
@@ -350,27 +350,27 @@ void MapCharacter::createBubble(const BubblePlacement& hold)
 
 /// Returns the default position of the speech bubble, unless it would cover something there or leave the display stage.
 /// Then it returns the free position at which the bubble's tip is closest to the guide's head, if there is one nearby.
-std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
+std::optional<MapCharacter::SpeechBubblePlacement> MapCharacter::findSpeechBubblePlacement()
 {
     constexpr Rect GUIDE_BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
     constexpr double BUBBLE_SEARCH_STEP = 8, MAX_BUBBLE_TIP_DISTANCE = 144;
     // The last two placements are below the guide's feet.
-    const BubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
-                                     {"RB", 0, {-50, 113}}};
-    BubbleObstacles kept = findBubbleObstacles ? findBubbleObstacles() : BubbleObstacles();
+    const SpeechBubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
+                                           {"RB", 0, {-50, 113}}};
+    SpeechBubbleObstacles kept = findSpeechBubbleObstacles ? findSpeechBubbleObstacles() : SpeechBubbleObstacles();
     kept.areas.push_back(clip->matrixTo(&Context::stage()).boundsOf(GUIDE_BODY_AREA));
-    std::optional<BubblePlacement> best;
+    std::optional<SpeechBubblePlacement> best;
     double least = MAX_BUBBLE_TIP_DISTANCE;
-    for (const BubblePlacement& hold : holds) {
-        createBubble(hold);
+    for (const SpeechBubblePlacement& hold : holds) {
+        createSpeechBubble(hold);
         const Rect usual = dialogue->bounds(Context::stage());
         const double size = dialogue->matrixTo(&Context::stage()).a;
         const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
             off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
-            for (double slide = 0; slide <= Dialogue::MAX_BUBBLE_OFFSET; slide += BUBBLE_SEARCH_STEP) {
+            for (double slide = 0; slide <= Dialogue::MAX_PAPER_OFFSET_FROM_TIP; slide += BUBBLE_SEARCH_STEP) {
                 const Point moved = (away - aside * slide) * size;
-                if (isBubbleVisible({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
+                if (isSpeechBubbleVisible({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
                     return slide;
             }
             return {};
@@ -405,7 +405,7 @@ void MapCharacter::removeDialogue()
 std::string MapCharacter::dialogueDirection() const
 {
     const Point onStage = clip->toGlobal({});
-    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - MIN_BUBBLE_SIDE_SPACE ||
-                        (onStage.x >= MIN_BUBBLE_SIDE_SPACE && direction > 0);
-    return std::string(isLeft ? "L" : "R") + (onStage.y < MIN_BUBBLE_TOP_SPACE ? "B" : "T");
+    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - MIN_SPACE_BESIDE_GUIDE_FOR_SPEECH ||
+                        (onStage.x >= MIN_SPACE_BESIDE_GUIDE_FOR_SPEECH && direction > 0);
+    return std::string(isLeft ? "L" : "R") + (onStage.y < MIN_SPACE_ABOVE_GUIDE_FOR_SPEECH ? "B" : "T");
 }

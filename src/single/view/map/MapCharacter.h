@@ -40,18 +40,18 @@ public:
     // functions have returned.
 
     virtual void emotion(const IMapControl* node, bool isWon, Callback callBack = {},
-                         const std::string& timing = MapCharacterInit::CALLBACK_AT_END);
+                         const std::string& timing = MapCharacterInit::CALLBACK_AT_ANIMATION_END);
     virtual void fly(const IMapControl* node, Callback callBack = {},
-                     const std::string& timing = MapCharacterInit::CALLBACK_AT_END);
+                     const std::string& timing = MapCharacterInit::CALLBACK_AT_ANIMATION_END);
     virtual double flyDuration() const { return FLY_DURATION; }
 
     /// Areas on the display stage that a speech bubble must not cover (`areas`), or that would cover the bubble
     /// (`buttons`). The bubble has to be in the area `areaBetweenBars`.
-    struct BubbleObstacles {
+    struct SpeechBubbleObstacles {
         Rect areaBetweenBars;
         std::vector<Rect> areas = {}, buttons = {};
     };
-    std::function<BubbleObstacles()> findBubbleObstacles;
+    std::function<SpeechBubbleObstacles()> findSpeechBubbleObstacles;
     /// While this returns true, the guide waits before he speaks, because his speech bubble would be hidden, or soon
     /// would be.
     std::function<bool()> isSpeechBlocked;
@@ -109,11 +109,11 @@ private:
     void removeAnimation();
     void endSpeech();
     /// The position of a speech bubble. `direction` is "LT", "RT", "LB" or "RB": left or right of the guide, and above
-    /// (top) or below (bottom) his head. `bubbleOffset` is how far the bubble's paper is shifted sideways, towards the
+    /// (top) or below (bottom) his head. `paperOffset` is how far the bubble's paper is shifted sideways, towards the
     /// guide. `tipOffset` is how far the bubble's tip is moved away from his head.
-    struct BubblePlacement {
+    struct SpeechBubblePlacement {
         std::string direction;
-        double bubbleOffset = 0;
+        double paperOffset = 0;
         Point tipOffset = {};
     };
     struct Speech {
@@ -122,9 +122,9 @@ private:
         Callback onEnd = {};
     };
     Speech _speech;
-    void showBubble(double seconds);
-    void createBubble(const BubblePlacement& hold);
-    std::optional<BubblePlacement> findBubblePlacement();
+    void showSpeechBubble(double seconds);
+    void createSpeechBubble(const SpeechBubblePlacement& hold);
+    std::optional<SpeechBubblePlacement> findSpeechBubblePlacement();
     void startFlight(Point target, int levelNo, bool callsInTheAir);
     static void reportArrival(int levelNo);
     static void reportFunnelStep(const char* poiStep, const char* levelStep);

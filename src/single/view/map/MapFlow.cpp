@@ -34,7 +34,7 @@ namespace {
 
 // Seconds between two checks whether a panel, tutorial or animation has ended.
 constexpr double IDLE_CHECK_INTERVAL = 0.1;
-constexpr double TUTORIAL_START_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
+constexpr double TUTORIAL_DELAY_AFTER_CAMERA_MOVE = 0.5, TUTORIAL_DELAY_IN_NEW_WORLD = 1.01;
 constexpr double ENDLESS_LEVELS_ARROW_DELAY = 0.3, ARROW_BOUNCE_DELAY = 0.1;
 
 bool isStartPanelOpen()
@@ -63,17 +63,17 @@ MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
     listen(dispatcher, MapEvent::MAP_CHARACTER, &MapFlow::onMapCharacter);
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapFlow::onCheckTutorial);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapFlow::onPanelClosed);
-    map.character().findBubbleObstacles = [guide = Weak(this)] {
-        return guide ? MapCharacter::BubbleObstacles{MapScreen::areaBetweenBars(), guide->areasToKeepVisible(),
-                                                     MapScreen::buttonAreas()}
-                     : MapCharacter::BubbleObstacles();
+    map.character().findSpeechBubbleObstacles = [guide = Weak(this)] {
+        return guide ? MapCharacter::SpeechBubbleObstacles{MapScreen::areaBetweenBars(), guide->areasToKeepVisible(),
+                                                           MapScreen::buttonAreas()}
+                     : MapCharacter::SpeechBubbleObstacles();
     };
 }
 
 void MapFlow::onWorldChanged()
 {
     if (!SetupMap::FIRST_RUN)
-        checkFirstTimeTutorial(FIRST_TUTORIAL_DELAY);
+        checkFirstTimeTutorial(TUTORIAL_DELAY_IN_NEW_WORLD);
     checkCompletedMaxLevel();
 }
 
@@ -105,7 +105,7 @@ void MapFlow::onMapStable(const MapEvent::Level& event)
     if (isFree && (isWon || isReturn) && showNextStep(event.levelNo))
         return restoreArrow();
     if (_map.camera().updateZoom(true, TutorialsModel::findTutorialByTrigger("returnToMap")))
-        later(TUTORIAL_START_DELAY, &MapFlow::startTutorialOrShowArrow);
+        later(TUTORIAL_DELAY_AFTER_CAMERA_MOVE, &MapFlow::startTutorialOrShowArrow);
     else
         startTutorialOrShowArrow();
 }

@@ -22,9 +22,10 @@
 
 namespace {
 
-constexpr double SMALL_LEVEL_SCALE = 0.8; // levels are smaller on the maps of the last worlds
-constexpr int FIRST_MAP_WITH_SMALL_LEVELS = 14;
-constexpr Point TOOLTIP_OFFSET{0, 45}; // from the finger to the tooltip, so that the level's number stays visible
+constexpr double SMALL_LEVEL_BUTTON_SCALE = 0.8; // levels are smaller on the maps of the last worlds
+constexpr int FIRST_WORLD_WITH_SMALL_LEVEL_BUTTONS = 14;
+constexpr Point FINGER_TO_TOOLTIP_OFFSET{
+    0, 45}; // from the finger to the tooltip, so that the level's number stays visible
 constexpr double HALF_GUIDE_WIDTH = 50;
 
 } // namespace
@@ -45,7 +46,7 @@ MapLevel::MapLevel(const LevelVO& level)
     _button->setAction([this] { onTap(); });
     ToolTipManager::current().assignCustomToolTip(
         make<LevelToolTip>(_levelNo, *_button), *_button,
-        {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = TOOLTIP_OFFSET});
+        {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = FINGER_TO_TOOLTIP_OFFSET});
 
     _starsAndKeys->setTouchable(false);
     const LayoutParts parts(*_starsAndKeys, "MapLevel");
@@ -56,8 +57,8 @@ MapLevel::MapLevel(const LevelVO& level)
     }
     _friends = addChild(make<MapFriends>());
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
-    if (level.map >= FIRST_MAP_WITH_SMALL_LEVELS)
-        setScale(SMALL_LEVEL_SCALE);
+    if (level.map >= FIRST_WORLD_WITH_SMALL_LEVEL_BUTTONS)
+        setScale(SMALL_LEVEL_BUTTON_SCALE);
     setPosition(level.pos);
     setCurrent(false);
 }

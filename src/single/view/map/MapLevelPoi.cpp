@@ -27,9 +27,9 @@ constexpr double SLOTS_FADE_IN_TIME = 0.3, SLOTS_FADE_OUT_TIME = 0.6, SLOTS_ALPH
 // comes next.
 constexpr double DELAY_AFTER_ITEMS_LANDED = 0.5;
 // Seconds from the end of the items' animation until the house takes touches again.
-constexpr double TOUCH_DELAY_AFTER_FLIGHT = 0.4;
-constexpr double TUTORIAL_CHECK_INTERVAL = 0.1; // seconds between two checks whether the tutorial has ended
-constexpr int NO_MAX_LEVEL = 10000;             // for a house without a last level: more than any level's number
+constexpr double TOUCH_BLOCK_TIME_AFTER_ITEM_FLIGHT = 0.4;
+constexpr double TUTORIAL_CHECK_INTERVAL = 0.1;  // seconds between two checks whether the tutorial has ended
+constexpr int LEVEL_NO_ABOVE_ALL_LEVELS = 10000; // for a house without a last level: more than any level's number
 
 } // namespace
 
@@ -38,7 +38,7 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
       _levelNo(firstStage.number),
       _poiNo(firstStage.level),
       _zone(firstStage.zone),
-      _maxLevel(firstStage.maxLevel < 2 ? NO_MAX_LEVEL : firstStage.maxLevel),
+      _maxLevel(firstStage.maxLevel < 2 ? LEVEL_NO_ABOVE_ALL_LEVELS : firstStage.maxLevel),
       _characterOffset{static_cast<double>(firstStage.chrOffsetX), static_cast<double>(firstStage.chrOffsetY)},
       _prizeOffset{static_cast<double>(firstStage.prOffsetX), static_cast<double>(firstStage.prOffsetY)},
       _characterDir(firstStage.chrDir)
@@ -229,7 +229,7 @@ double MapLevelPoi::finishItemsFlying()
     double seconds = DELAY_AFTER_ITEMS_LANDED;
     if (_itemTargets && !_itemTargets->checkToShowLock() && std::exchange(_shouldBreakLock, false))
         seconds = _itemTargets->breakLock();
-    later(TOUCH_DELAY_AFTER_FLIGHT + seconds, &MapLevelPoi::hideItemTargets);
+    later(TOUCH_BLOCK_TIME_AFTER_ITEM_FLIGHT + seconds, &MapLevelPoi::hideItemTargets);
     return seconds;
 }
 

@@ -63,7 +63,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
 {
     const Value config = Context::config(), alpha = config["LOOK_FOR_ITEM_HIGHLIGHT_ALPHA"],
                 taps = config["LOOK_FOR_ITEM_HIGHLIGHT_CLICKS_CLOSE"];
-    _tapsLeft = taps ? static_cast<int>(taps.integer()) : TAPS_TO_CLOSE;
+    _tapsUntilClose = taps ? static_cast<int>(taps.integer()) : TAPS_TO_CLOSE;
     const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha.isNone() ? OVERLAY_ALPHA : alpha.number()));
     std::vector<std::vector<BubbleVO>> lights;
     std::vector<Rect> lit;
@@ -88,7 +88,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
         }
     tweenFrom(*this, OVERLAY_FADE_TIME, {.alpha = 0});
     DisplayUtil::addTouchAction(*screen, {.onPress = [this, removeCall = std::move(removeCall)](Point) {
-        if (--_tapsLeft <= 0)
+        if (--_tapsUntilClose <= 0)
             removeCall();
     }});
 }

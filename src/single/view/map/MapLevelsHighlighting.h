@@ -12,5 +12,5 @@ public:
 
 private:
     std::vector<Weak<IMapControl>> _mapControls;
-    int _tapsLeft = 0;
+    int _tapsUntilClose = 0;
 };

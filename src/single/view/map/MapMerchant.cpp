@@ -18,7 +18,7 @@
 namespace {
 
 constexpr double PARCEL_SCALE = 0.8;
-constexpr double FADE_IN_TIME = 0.3;
+constexpr double PARCEL_FADE_IN_TIME = 0.3;
 
 /// Converts from a parcel's coordinates to those of the map. `place` is relative to the level.
 Matrix parcelMatrixAt(const MapLevel& level, Point place)
@@ -145,7 +145,7 @@ void MapMerchant::addParcel(MapLevel& level, int parcel)
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(PARCEL_SCALE);
         if (_wasMapUpdated)
-            tweenFrom(*gift, FADE_IN_TIME, {.alpha = 0});
+            tweenFrom(*gift, PARCEL_FADE_IN_TIME, {.alpha = 0});
     }
     gift->setOpensPanelOnLevelTap(!canBePlayed);
     if (!MapMerchantModel::current().canShowTime())

@@ -7,10 +7,10 @@
 
 namespace {
 
-std::vector<int> unfinishedPois(int zone, bool onlyReady)
+std::vector<int> unfinishedHouses(int zone, bool onlyReady)
 {
     std::vector<int> numbers;
-    for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
+    for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI_LEVEL))
         if (!UserModel::current().isLevelFinished(house->number) &&
             (!onlyReady || GameModel::checkPoiReady(house->number)))
             numbers.push_back(house->number);
@@ -19,15 +19,15 @@ std::vector<int> unfinishedPois(int zone, bool onlyReady)
 
 } // namespace
 
-int MapNextStep::firstUnfinishedPoi(int zone)
+int MapNextStep::firstUnfinishedHouse(int zone)
 {
-    const std::vector<int> all = unfinishedPois(zone, false);
+    const std::vector<int> all = unfinishedHouses(zone, false);
     return all.empty() ? 0 : all.front();
 }
 
-int MapNextStep::firstReadyPoi(int zone)
+int MapNextStep::firstPlayableHouse(int zone)
 {
-    const std::vector<int> ready = unfinishedPois(zone, true);
+    const std::vector<int> ready = unfinishedHouses(zone, true);
     return ready.empty() ? 0 : ready.front();
 }
 
@@ -40,10 +40,10 @@ int MapNextStep::nextLevelNo()
     const int zone = LevelsModel::current().getZone(completed);
     if (user.isLockOpened(zone))
         return completed + 1;
-    if (const int house = firstReadyPoi(zone))
+    if (const int house = firstPlayableHouse(zone))
         return house;
-    const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL);
-    return isZoneEnd ? firstUnfinishedPoi(zone) : completed + 1;
+    const bool isZoneEnd = completed == LevelsModel::current().getMaxLevelForZone(zone, LevelVO::NORMAL_LEVEL);
+    return isZoneEnd ? firstUnfinishedHouse(zone) : completed + 1;
 }
 
 /// After an older level was played again, the arrow appears only if a house is next, not for a level.
@@ -64,7 +64,7 @@ MapNextStep MapNextStep::findAfterLevel(int levelNo, int mapNo)
     if (!LevelsModel::isPoi(levelNo)) {
         if (levelNo != completed)
             return {};
-        if (levelNo == levels.getMaxLevelForZone(levels.getZone(levelNo), LevelVO::NORMAL))
+        if (levelNo == levels.getMaxLevelForZone(levels.getZone(levelNo), LevelVO::NORMAL_LEVEL))
             return {Kind::CHECK_WORLD_END};
     }
     if (completed == UserModel::lastReleasedLevel())

@@ -21,6 +21,6 @@ struct MapNextStep {
 
     // ---- the level number of a house in this zone; 0 if the zone has no such house
 
-    static int firstUnfinishedPoi(int zone);
-    static int firstReadyPoi(int zone);
+    static int firstUnfinishedHouse(int zone);
+    static int firstPlayableHouse(int zone);
 };

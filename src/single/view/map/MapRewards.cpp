@@ -27,12 +27,13 @@
 namespace {
 
 constexpr double NEXT_PANEL_DELAY = 0.5; // seconds until the next panel may open if nothing flies
-constexpr double ITEM_FLIGHT_INTERVAL = 0.15, HOP_INTERVAL = 0.2, ITEM_FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
+constexpr double DELAY_BETWEEN_ITEM_FLIGHTS = 0.15, DELAY_BETWEEN_ITEM_HOPS = 0.2, ITEM_FLIGHT_DELAY = 1.7,
+                 ITEM_FLIGHT_DELAY_PER_COIN = 0.1;
 constexpr double CAMERA_MOVE_DELAY = 0.1, CAMERA_MOVE_TIME = 1.2;
 constexpr double FIRST_GATE_CAMERA_OFFSET = 50; // the camera shows a point below the first gate
-constexpr double COIN_START_OFFSET = 40, KEY_START_OFFSET = 20;
+constexpr double DISTANCE_FROM_ITEMS_TO_COINS = 40, DISTANCE_FROM_COINS_TO_KEY = 20;
 constexpr double OPEN_GATE_DISPLAY_TIME = 1.2;
-constexpr int LAST_LEVEL_WITH_REWARD_STATISTICS = 3;
+constexpr int LAST_LEVEL_WITH_REPORTED_REWARD_FLIGHTS = 3;
 
 } // namespace
 
@@ -40,11 +41,11 @@ MapRewards::MapRewards(Map& map) : _map(map), _gameEnd(AutoPopController::curren
 {
     // The rewards of the very first victory do not fly.
     _areRewardsPending = _gameEnd && !ItemsModel::current().lastCollectedItems().empty() &&
-                         !AutoPopController::current().isFirstVictory();
+                         !AutoPopController::current().isFirstVictoryEver();
     listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 
-int MapRewards::pendingChestKeys(int zone) const
+int MapRewards::chestKeysNotLandedYet(int zone) const
 {
     const bool isHere =
         _areRewardsPending && _gameEnd->mode != "poi" && LevelsModel::current().getZone(_gameEnd->levelNo) == zone;
@@ -80,9 +81,9 @@ void MapRewards::show()
     const Point rest = animateItemsToTargets(all, *start);
     const double side = start->x() < rest.x ? -1 : 1;
     if (coins() > 0)
-        flyCoins(*start, rest + Point{COIN_START_OFFSET * side, 0});
+        flyCoins(*start, rest + Point{DISTANCE_FROM_ITEMS_TO_COINS * side, 0});
     if (_gameEnd->mode != "poi")
-        animateKeysToChest(*start, rest + Point{(COIN_START_OFFSET + KEY_START_OFFSET) * side, 0});
+        animateKeysToChest(*start, rest + Point{(DISTANCE_FROM_ITEMS_TO_COINS + DISTANCE_FROM_COINS_TO_KEY) * side, 0});
 }
 
 /// The coins for the victory and for its new stars.
@@ -124,7 +125,8 @@ Point MapRewards::animateItemsToTargets(const std::vector<ItemFlight>& flights, 
 {
     const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
     const Hop hop(start);
-    const double wait = hop.duration() + ITEM_FLIGHT_DELAY + DELAY_PER_COIN * WonCoins::spriteCount(coins());
+    const double wait =
+        hop.duration() + ITEM_FLIGHT_DELAY + ITEM_FLIGHT_DELAY_PER_COIN * WonCoins::spriteCount(coins());
     double delay = wait;
     Point rest;
     for (size_t i = 0; i < flights.size(); ++i) {
@@ -132,8 +134,8 @@ Point MapRewards::animateItemsToTargets(const std::vector<ItemFlight>& flights, 
         const bool isKey = flight.item == ItemsModel::KEY;
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
-        delay = wait + ITEM_FLIGHT_INTERVAL * static_cast<double>(i);
-        rest = hop.animate(*icon, HOP_INTERVAL * static_cast<double>(i));
+        delay = wait + DELAY_BETWEEN_ITEM_FLIGHTS * static_cast<double>(i);
+        rest = hop.animate(*icon, DELAY_BETWEEN_ITEM_HOPS * static_cast<double>(i));
         if (std::ranges::find(_flightTargets, flight.target) == _flightTargets.end())
             _flightTargets.push_back(flight.target);
         IMapControl::OnLanded onLanded;
@@ -218,6 +220,6 @@ void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 
 void MapRewards::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd->levelNo <= LAST_LEVEL_WITH_REWARD_STATISTICS)
+    if (_gameEnd->levelNo <= LAST_LEVEL_WITH_REPORTED_REWARD_FLIGHTS)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd->levelNo));
 }

@@ -21,7 +21,7 @@ public:
     explicit MapRewards(Map& map);
 
     /// How many of the zone's keys have not landed in its chest yet.
-    int pendingChestKeys(int zone) const;
+    int chestKeysNotLandedYet(int zone) const;
     /// Items were won, but do not fly yet.
     bool hasItemsToFly() const { return _areRewardsPending && _flightTargets.empty() && _gameEnd->mode != "poi"; }
     /// A key for a gate was won and has not landed yet.

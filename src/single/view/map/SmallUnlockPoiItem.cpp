@@ -14,8 +14,8 @@ SmallUnlockPoiItem::SmallUnlockPoiItem(RequiredItem item, int itemOffset)
     _checkMark = parts.image("mark", "panels/itemFoundMarkSmall");
     _label = parts.text("label", "");
     updateCount();
-    _checkMark->setVisible(_isSolved);
-    _label->setVisible(!_isSolved);
+    _checkMark->setVisible(_hasEnoughItems);
+    _label->setVisible(!_hasEnoughItems);
 }
 
 int SmallUnlockPoiItem::owned() const
@@ -26,7 +26,7 @@ int SmallUnlockPoiItem::owned() const
 void SmallUnlockPoiItem::updateCount()
 {
     const int gathered = std::max(0, owned() + _fixRequiredValue);
-    _isSolved = gathered >= _item.amount;
+    _hasEnoughItems = gathered >= _item.amount;
     _label->setText(std::to_string(gathered) + "/" + std::to_string(_item.amount));
 }
 
@@ -36,10 +36,10 @@ void SmallUnlockPoiItem::setFixRequiredValue(int value)
         return;
     _fixRequiredValue = value;
     updateCount();
-    if (_isSolved && !_checkMark->isVisible())
+    if (_hasEnoughItems && !_checkMark->isVisible())
         return animateCheckMark();
-    _checkMark->setVisible(_isSolved);
-    _label->setVisible(!_isSolved);
+    _checkMark->setVisible(_hasEnoughItems);
+    _label->setVisible(!_hasEnoughItems);
 }
 
 void SmallUnlockPoiItem::animateCheckMark()

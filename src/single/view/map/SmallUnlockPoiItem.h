@@ -13,7 +13,7 @@ public:
 
     const std::string& itemName() const { return _item.name; }
     const Ref<Image>& icon() const { return _icon; }
-    bool solved() const { return _isSolved; }
+    bool solved() const { return _hasEnoughItems; }
 
     /// Added to the number of items that the player has. Negative while items are still flying here.
     int fixRequiredValue() const { return _fixRequiredValue; }
@@ -23,7 +23,7 @@ private:
     const RequiredItem _item;
     const int _itemOffset;
     int _fixRequiredValue = 0;
-    bool _isSolved = false;
+    bool _hasEnoughItems = false;
     Ref<Image> _icon, _checkMark;
     Ref<TextField> _label;
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double DROP_INTERVAL = 0.05, MIN_FALL_TIME = 1.5, MAX_FALL_TIME = 2, APPEAR_TIME = 0.3,
+constexpr double DELAY_BETWEEN_COINS_OR_HEARTS = 0.05, MIN_FALL_TIME = 1.5, MAX_FALL_TIME = 2, APPEAR_TIME = 0.3,
                  SIDEWAYS_MOVE_DELAY = 0.1;
 
 void playSound(const char* id)
@@ -29,8 +29,8 @@ SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point 
         const Ref<Image> thing = addChild(make<Image>(AssetsManager::current().getTexture(texture)));
         thing->setPivot(thing->width() / 2, thing->height() / 2);
         const double seconds = MathUtil::randomNumber(MIN_FALL_TIME, MAX_FALL_TIME);
-        longest = std::max(longest, DROP_INTERVAL * i + seconds);
-        later(DROP_INTERVAL * i, [this, thing, from, seconds] { drop(thing, from, seconds); });
+        longest = std::max(longest, DELAY_BETWEEN_COINS_OR_HEARTS * i + seconds);
+        later(DELAY_BETWEEN_COINS_OR_HEARTS * i, [this, thing, from, seconds] { drop(thing, from, seconds); });
         thing->setVisible(false);
     }
     later(longest, [this, to] { fly(to); });
@@ -57,8 +57,8 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
     for (int i = 0; i < _pictureCount; ++i) {
         DisplayObject& thing = *things[static_cast<size_t>(i)];
         landing->addChildKeepingPosition(thing);
-        landing->animateChildToTarget(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9}, DROP_INTERVAL * i, 0,
-                                      [this, i] {
+        landing->animateChildToTarget(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9},
+                                      DELAY_BETWEEN_COINS_OR_HEARTS * i, 0, [this, i] {
                                           playSound("coinFly");
                                           _onLanded(i + 1);
                                           if (i + 1 == _pictureCount)

@@ -63,8 +63,8 @@ constexpr double BARS_SLIDE_TIME = 0.3;
 constexpr double BAR_HIGHLIGHT_CORNER_RADIUS = 24;
 // the next world's music is loaded this many levels before a world ends
 constexpr int LEVELS_LEFT_FOR_MUSIC_PRELOAD = 5;
-constexpr int LAST_LEVEL_WITH_TAP_STATISTICS = 10, LAST_POI_LEVEL_WITH_TAP_STATISTICS = 30009;
-constexpr int TAP_COUNTS_WITH_STATISTICS[] = {2, 6, 12};
+constexpr int LAST_LEVEL_WITH_REPORTED_TAPS = 10, LAST_HOUSE_LEVEL_WITH_REPORTED_TAPS = 30009;
+constexpr int REPORTED_TAP_COUNTS[] = {2, 6, 12};
 
 std::string layoutPrefix()
 {
@@ -83,14 +83,14 @@ std::vector<std::string> GameScreen::getRequiredAssets(const InitObject& init)
     const std::string mode = LevelsModel::current().getMode(game.level);
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     const AssetsMap::Paths own = AssetsMap::getGameAssets(
-        LevelsModel::SELECTED_MAP, Background::getBackgroundForLevel(game.level, mode), mode == LevelVO::POI);
+        LevelsModel::SELECTED_MAP, Background::getBackgroundForLevel(game.level, mode), mode == LevelVO::POI_LEVEL);
     paths.insert(paths.end(), own.begin(), own.end());
     return paths;
 }
 
 std::vector<std::string> GameScreen::getAssetsToUnload()
 {
-    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP, _backgroundName, _level.mode == LevelVO::POI);
+    return AssetsMap::getGameAssets(LevelsModel::SELECTED_MAP, _backgroundName, _level.mode == LevelVO::POI_LEVEL);
 }
 
 void GameScreen::show(const InitObject& init)
@@ -102,7 +102,7 @@ void GameScreen::show(const InitObject& init)
         return;
     _level = *level;
     _backgroundName = Background::getBackgroundForLevel(_level.number, _level.mode);
-    const bool isPoi = _level.mode == LevelVO::POI;
+    const bool isPoi = _level.mode == LevelVO::POI_LEVEL;
     VoiceLines::rechargeSounds();
     if (!SetupMap::FIRST_RUN)
         _dispatcher.send(ScreenEvent::FORCED_LOADING_SHOW); // keeps the loading curtain closed until the board is dealt
@@ -169,7 +169,7 @@ void GameScreen::createChildren()
     createSettingsBar();
     _liveOpsBar = addChild(make<LiveOpsBar>(_dispatcher));
     _levelTools = addChild(make<LevelTools>(_dispatcher, *_game));
-    if (_level.mode != LevelVO::POI)
+    if (_level.mode != LevelVO::POI_LEVEL)
         return;
     _poiStages = std::make_unique<PoiStages>(
         _dispatcher, _level.level,
@@ -259,7 +259,7 @@ void GameScreen::removeChildrenOfLevel()
 /// Activates the bars for this kind of level. The time for the level's chest only runs in normal levels.
 void GameScreen::updateActiveBars()
 {
-    const bool isPoi = _level.mode == LevelVO::POI;
+    const bool isPoi = _level.mode == LevelVO::POI_LEVEL;
     _chestKeyBar->setActive(!isPoi && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive());
     _starsBar->setActive(!isPoi);
     _scoreBar->setActive(!isPoi);
@@ -296,7 +296,7 @@ void GameScreen::onStartGame()
     if (_tasksBar)
         _tasksBar->dispose();
     _tasksBar = _topBar->addChild(make<TasksBar>(_dispatcher));
-    _tasksBar->setActive(_level.mode != LevelVO::POI);
+    _tasksBar->setActive(_level.mode != LevelVO::POI_LEVEL);
     _helpersBar->restore();
     onResize();
 }
@@ -336,10 +336,10 @@ void GameScreen::countTapBesideTiles()
         return;
     _lastTapBesideTilesTime = now;
     ++GameModel::current().empty_clicks;
-    const bool isPoi = _level.mode == LevelVO::POI;
-    if (_level.number > (isPoi ? LAST_POI_LEVEL_WITH_TAP_STATISTICS : LAST_LEVEL_WITH_TAP_STATISTICS))
+    const bool isPoi = _level.mode == LevelVO::POI_LEVEL;
+    if (_level.number > (isPoi ? LAST_HOUSE_LEVEL_WITH_REPORTED_TAPS : LAST_LEVEL_WITH_REPORTED_TAPS))
         return;
-    if (std::ranges::count(TAP_COUNTS_WITH_STATISTICS, ++_tapsBesideTiles) > 0)
+    if (std::ranges::count(REPORTED_TAP_COUNTS, ++_tapsBesideTiles) > 0)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? FunnelController::FUNNEL_POI_X_CLICKS
                                                                           : FunnelController::FUNNEL_LEVEL_X_CLICKS,
                                                                     isPoi ? _level.level : _level.number) +
@@ -515,7 +515,8 @@ BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
 {
     if (!_timeLeftBar)
         return {};
-    return {.bounds = _level.mode == LevelVO::POI ? _timeLeftBar->asTutorialBubble() : _chestKeyBar->asTutorialBubble(),
+    return {.bounds =
+                _level.mode == LevelVO::POI_LEVEL ? _timeLeftBar->asTutorialBubble() : _chestKeyBar->asTutorialBubble(),
             .rectRadius = BAR_HIGHLIGHT_CORNER_RADIUS};
 }
 
@@ -528,7 +529,8 @@ BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
         return {.bounds = _helpersBar->getHelperAsTutorialBubble(helper),
                 .rectRadius = HIGHLIGHT_CORNER_RADIUS,
                 .target = _helpersBar->find(helper)};
-    CountdownBar& countdown = _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
+    CountdownBar& countdown =
+        _level.mode == LevelVO::POI_LEVEL ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
     return {.bounds = countdown.isClockButtonVisible() ? countdown.getHelperAsTutorialBubble() : Rect(),
             .rectRadius = HIGHLIGHT_CORNER_RADIUS,
             .target = &countdown};
@@ -598,9 +600,9 @@ int GameScreen::lampProgressNo() const
     return _helpersBar->lampProgressNo();
 }
 
-std::array<Rect, 2> GameScreen::undoTilesBounds() const
+std::array<Rect, 2> GameScreen::undoButtonTilesBounds() const
 {
-    return _helpersBar->undoTilesBounds();
+    return _helpersBar->undoButtonTilesBounds();
 }
 
 Container* GameScreen::taskCounter() const

@@ -82,7 +82,7 @@ public:
     void hideHelperHint() override;
     int lampProgressNo() const override;
     Container* taskCounter() const override;
-    std::array<Rect, 2> undoTilesBounds() const override;
+    std::array<Rect, 2> undoButtonTilesBounds() const override;
 
 private:
     EventSender& _dispatcher;

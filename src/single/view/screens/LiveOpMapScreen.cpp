@@ -33,9 +33,9 @@ static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SC
 
 namespace {
 
-constexpr int MAP_SCROLL_TOLERANCE = -2;
+constexpr int MAX_SCROLL_BEYOND_MAP_EDGE = -2;
 
-bool isCurrentScreen()
+bool isLiveEventMapShown()
 {
     return ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
 }
@@ -94,7 +94,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     if (!_map)
         _map = createMap(*event);
     if (_map->isScrollable()) {
-        _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), MAP_SCROLL_TOLERANCE, 0, true));
+        _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), MAX_SCROLL_BEYOND_MAP_EDGE, 0, true));
         _touchSheet->lockZoom = true;
         listen(*_touchSheet, TouchSheet::Event::CHANGE, &LiveOpMapScreen::closeToolTips);
     } else {
@@ -155,7 +155,7 @@ void LiveOpMapScreen::dispose()
 
 void LiveOpMapScreen::onClose()
 {
-    if (isCurrentScreen())
+    if (isLiveEventMapShown())
         Context::dispatcher().send(
             ScreenEvent::CHANGE_SCREEN,
             {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP, .isChanged = true}});

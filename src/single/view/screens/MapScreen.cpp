@@ -69,7 +69,7 @@ static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 namespace {
 
 constexpr double VISIBLE_MAP_WIDTH = 700; // this width of the map fits on the screen until the player zooms
-constexpr double ZOOM_TOLERANCE = 0.5;
+constexpr double MAX_ZOOM_BEYOND_MAP_SIZE = 0.5;
 constexpr double CURRENCY_BARS_WIDTH = 768; // the width in which coins and lives are centred
 // The y coordinates in the pictures of the bars at which the map begins and ends.
 constexpr double MAP_TOP_Y_IN_TOP_BAR = 150, MAP_BOTTOM_Y_IN_BOTTOM_BAR = 64;
@@ -116,7 +116,7 @@ int chooseWorld(const MapInit& init)
     return played > 0 ? played : UserModel::current().maxMap();
 }
 
-void startAds()
+void initAdKit()
 {
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
         AdMediationModel::current().init();
@@ -169,7 +169,7 @@ void MapScreen::show(const InitObject& init)
     listen(dispatcher, StoryEvent::END_STORY, &MapScreen::updateButtons);
     listen(dispatcher, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
 
-    startAds();
+    initAdKit();
     GameModel::current().setMapStarted(true);
     _map->start(*_touchSheet);
     EndGameLoopModel::current().setMapActive(true);
@@ -184,7 +184,7 @@ void MapScreen::show(const InitObject& init)
 /// because reading the record has already taken the time of this one.
 void MapScreen::onPlayerLoaded()
 {
-    startAds();
+    initAdKit();
     later(NEXT_FRAME_DELAY, [this] { _map->update(false); });
     updateButtons();
 }
@@ -239,7 +239,7 @@ void MapScreen::onCheckAvailable()
 void MapScreen::createTouchSheet()
 {
     _map = make<Map>(LevelsModel::SELECTED_MAP);
-    _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
+    _touchSheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, MAX_ZOOM_BEYOND_MAP_SIZE, true));
 }
 
 void MapScreen::createBars()
@@ -532,5 +532,5 @@ std::vector<Rect> MapScreen::buttonAreas()
 
 int MapScreen::getLowestUnpassedPoi()
 {
-    return MapNextStep::firstUnfinishedPoi(1);
+    return MapNextStep::firstUnfinishedHouse(1);
 }

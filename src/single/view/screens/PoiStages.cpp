@@ -11,7 +11,7 @@
 namespace {
 
 constexpr double BARS_SLIDE_TIME = 0.7, DOOR_FADE_TIME = 0.3;
-constexpr int LAST_POI_WITH_STAGE_STATISTICS = 3;
+constexpr int LAST_HOUSE_WITH_REPORTED_STAGES = 3;
 
 } // namespace
 
@@ -107,6 +107,6 @@ void PoiStages::playDoorOpening(int stage, double delay, const std::function<voi
 
 void PoiStages::reportFunnelStep(const char* step, int stage) const
 {
-    if (_poiNo <= LAST_POI_WITH_STAGE_STATISTICS)
+    if (_poiNo <= LAST_HOUSE_WITH_REPORTED_STAGES)
         FunnelController::funnel(LangManager::current().setKeywords(step, _poiNo, stage));
 }

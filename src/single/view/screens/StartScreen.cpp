@@ -166,7 +166,7 @@ void StartScreen::showButtons()
         DisplayUtil::fade(*_percentageText, BUTTONS_FADE_TIME, false);
     }
     updateLabels();
-    readLoginFlags();
+    readOfferedLogins();
     updateButtons();
     if (areNew)
         fitPictureAboveButtons();
@@ -236,7 +236,7 @@ void StartScreen::updateLabels()
     _facebookButton->setLabel(LangManager::current().getLang("button_facebook"));
 }
 
-void StartScreen::readLoginFlags()
+void StartScreen::readOfferedLogins()
 {
     const Value& flags = CallsMap::THIRD_PARTY_LOGIN;
     const std::string platform = DisplayUtil::getPlatform();
@@ -407,7 +407,7 @@ void StartScreen::toMapScreen(int world)
 void StartScreen::toGameScreen()
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                               {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
+                               {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL_LEVEL}});
     LivesModel::current().refillLives(); // an earlier try at the first level may have cost lives
     const UserModel& user = UserModel::current();
     StatsController::current().newUserStat(user.coins(), user.cash());

@@ -41,7 +41,7 @@ private:
     void showPercentage();
     void startDotsAnimation();
     void createButtons();
-    void readLoginFlags();
+    void readOfferedLogins();
     void updateButtons();
     void fitPictureAboveButtons();
     void onPlayerLoaded();

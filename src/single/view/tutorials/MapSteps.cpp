@@ -271,7 +271,7 @@ std::function<bool()> hasGateKeys(int keys)
 std::function<bool()> isFirstUnfinishedHouse(std::function<bool(int house)> isMeant)
 {
     return [isMeant = std::move(isMeant)] {
-        const int house = MapNextStep::firstUnfinishedPoi(Levels::FIRST_GATE_NO);
+        const int house = MapNextStep::firstUnfinishedHouse(Levels::FIRST_GATE_NO);
         return wonLevelCount() == Levels::LAST_LEVEL_BEFORE_FIRST_GATE &&
                !UserModel::current().isLockOpened(Levels::FIRST_GATE_NO) && house != 0 && isMeant(house);
     };

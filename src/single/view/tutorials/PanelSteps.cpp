@@ -156,7 +156,7 @@ bool isUnlimitedTimeFree()
 bool isOnlyLastHouseKeyMissing()
 {
     const UserModel& user = UserModel::current();
-    const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
+    const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI_LEVEL);
     return shownHouseNumber() == LevelsModel::THIRD_POI_LEVEL_NO &&
            std::ranges::count_if(houses,
                                  [&user](const LevelVO* each) { return !user.isLevelFinished(each->number); }) == 1;

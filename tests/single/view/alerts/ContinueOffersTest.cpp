@@ -27,7 +27,7 @@ struct ContinueOffersTest : GameTest, Owner {
         listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &ContinueOffersTest::onEnd);
         ASSERT_TRUE(player.openLevel(3));
     }
-    void onEnd(const GameEvent::End& end) { ending += end.endType; }
+    void onEnd(const GameEvent::AttemptEnd& end) { ending += end.endType; }
 
     void offerShuffle(const ContinueInit& init = {})
     {

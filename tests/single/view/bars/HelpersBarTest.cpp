@@ -192,7 +192,7 @@ TEST_F(HelpersBarTest, the_last_pair_is_shown_beside_the_board)
 {
     for (const int level : {15, 44, 298}) { // high boards that are close to the corner with the last pair
         startLevel("none", level);
-        for (const Rect& undoTileBounds : LevelPlayer::gameScreen().undoTilesBounds())
+        for (const Rect& undoTileBounds : LevelPlayer::gameScreen().undoButtonTilesBounds())
             for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
                 EXPECT_TRUE(intersect(tile->bounds(Context::stage()), undoTileBounds).isEmpty()) << level;
     }

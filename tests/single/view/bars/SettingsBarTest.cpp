@@ -27,7 +27,7 @@ struct SettingsBarTest : GameTest, Owner {
         // players who haven't won a level can't leave it
         UserModel::current().user()->levels[1] = {.stars = 1, .wins = 1};
     }
-    void onEnd(const GameEvent::End& end) { ending += end.endType; }
+    void onEnd(const GameEvent::AttemptEnd& end) { ending += end.endType; }
 
     void tapPause()
     {

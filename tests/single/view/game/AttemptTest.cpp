@@ -61,7 +61,7 @@ struct AttemptTest : GameTest, Owner {
         listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &AttemptTest::onScreen);
     }
     void TearDown() override { removeCallbacks(); }
-    void onEnd(const GameEvent::End& end) { ending += end.endType; }
+    void onEnd(const GameEvent::AttemptEnd& end) { ending += end.endType; }
     void onScreen(const ScreenEvent& event)
     {
         wasMapOpened = wasMapOpened || event.screenName == ScreensMap::MAP_SCREEN;

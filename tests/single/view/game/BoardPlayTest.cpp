@@ -41,14 +41,17 @@ struct BoardPlayTest : LevelViewTest, IGameScreen {
 
     Container& playground() override { return *playgroundView; }
     bool showHelperHint(const std::string& helper) override { return recommendedBoosters += helper + " ", true; }
-    std::array<Rect, 2> undoTilesBounds() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
+    std::array<Rect, 2> undoButtonTilesBounds() const override
+    {
+        return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}};
+    }
 
     /// Creates a board. `symbols` begins with the lowest layer. "gold" stands for a golden tile.
     void createBoard(const std::string& layout, const std::vector<std::string>& symbols, const char* task = nullptr)
     {
         LevelVO level;
         level.number = 50;
-        level.mode = LevelVO::NORMAL;
+        level.mode = LevelVO::NORMAL_LEVEL;
         level.layout = Serializer::deserializeLayout(layout);
         game.tasks.clear();
         if (task)

@@ -185,7 +185,7 @@ TEST_F(BoardTest, tiles_fly_in_and_then_the_game_begins)
 TEST_F(BoardTest, tiles_of_a_house_do_not_fly_in)
 {
     LevelVO level;
-    level.mode = LevelVO::POI;
+    level.mode = LevelVO::POI_LEVEL;
     level.layout = Serializer::deserializeLayout("0.0,2.0");
     const Ref<Board> board = root->addChild(make<Board>(level, dispatcher, *this));
     EXPECT_TRUE(board->allTiles()[0]->isVisible());

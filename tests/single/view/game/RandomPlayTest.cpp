@@ -79,8 +79,8 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
     RandomPlayer player(levelPlayer, seed);
     std::vector<int> levels, houses;
     for (const auto& [number, level] : LevelsModel::current().levels())
-        if (level.mode == LevelVO::NORMAL || level.order == 1)
-            (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
+        if (level.mode == LevelVO::NORMAL_LEVEL || level.order == 1)
+            (level.mode == LevelVO::NORMAL_LEVEL ? levels : houses).push_back(number);
     run->loadPanelAssets();
     for (int i = 0; i < numberFromEnvironment("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
         const std::vector<int>& numbers = player.randomBool(0.3) ? houses : levels;

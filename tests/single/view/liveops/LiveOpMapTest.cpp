@@ -136,7 +136,7 @@ TEST_F(LiveOpMapTest, a_map_is_at_the_same_position_after_a_rotation_as_if_it_op
 {
     for (const ExampleEvents::Map& event : ExampleEvents::MAPS)
         for (const bool areSettingsOpen : {false, true})
-            for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+            for (const DeviceRotation::RotationMoment moment : DeviceRotation::MOMENTS) {
                 SCOPED_TRACE(event.name + (areSettingsOpen ? std::string(", settings, ") : ", ") +
                              std::to_string(moment));
                 openEventMap(event.eventId, event.nextLevel);
@@ -160,7 +160,8 @@ TEST_F(LiveOpMapTest, a_map_is_at_the_same_position_if_the_device_was_rotated_du
         return nextLevelBounds();
     };
     for (const ExampleEvents::Map& event : ExampleEvents::MAPS)
-        for (const DeviceRotation::Moment moment : {DeviceRotation::WHILE_OPEN, DeviceRotation::BEFORE_RETURN}) {
+        for (const DeviceRotation::RotationMoment moment :
+             {DeviceRotation::WHILE_GAME_IS_OPEN, DeviceRotation::BEFORE_RETURN_TO_GAME}) {
             SCOPED_TRACE(event.name + std::string(AlignUtil::isLandscape() ? ", wide" : ", upright"));
             const Rect rotated = loseLevel(event, [moment] { DeviceRotation::rotate(moment); });
             loseLevel(event, [] {});

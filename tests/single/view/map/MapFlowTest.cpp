@@ -343,7 +343,7 @@ TEST_F(MapFlowTest, a_dragged_and_zoomed_map_keeps_its_position_after_a_rotation
     sheet.onZoom(0.2);
     const TouchSheet::MapPos chosen = sheet.getMapPos();
     ASSERT_GT((chosen.center - before).length(), 500);
-    for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+    for (const DeviceRotation::RotationMoment moment : DeviceRotation::MOMENTS) {
         DeviceRotation::rotate(moment);
         run->play(2);
         EXPECT_LT((sheet.getMapPos().center - chosen.center).length(), 5) << moment;
@@ -1091,7 +1091,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
         map.character().toControl(map.node(LEVEL - 2));
         map.sheet().scroll(AlignUtil::screenCenter() + offset - next.toGlobal({}));
         Context::dispatcher().send(MapEvent::MAP_CHARACTER,
-                                   {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ONCE});
+                                   {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::CALLBACK_AT_ANIMATION_START});
         double seconds = 0;
         for (; queue.isQueuePaused() && seconds < 5; seconds += 0.1)
             run->play(0.1);
@@ -1300,7 +1300,7 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
         SCOPED_TRACE(secondsBeforeRotation);
         Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 13}});
         run->play(secondsBeforeRotation);
-        for (const DeviceRotation::Moment moment : DeviceRotation::MOMENTS) {
+        for (const DeviceRotation::RotationMoment moment : DeviceRotation::MOMENTS) {
             SCOPED_TRACE(moment);
             DeviceRotation::rotate(moment);
             run->play(3);

@@ -21,8 +21,8 @@
 namespace {
 
 constexpr double COUNTDOWN_INTERVAL = 1, AUTO_DECLINE_DELAY = 0.6;
-constexpr int LAST_SECONDS_WITH_DOUBLE_TICK = 3; // how many of the last seconds tick twice
-constexpr double COINS_BAR_HEIGHT = 30;          // height of the coins bar above the alert's background
+constexpr int LAST_SECONDS_WITH_DOUBLE_TICK = 3;       // how many of the last seconds tick twice
+constexpr double SPACE_ABOVE_ALERT_FOR_COINS_BAR = 30; // height of the coins bar above the alert's background
 
 std::string formattedCoinBalance()
 {
@@ -58,7 +58,7 @@ void BuyHelperAlert::createChildren()
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::updatePosition);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onAlertOpened);
-    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::resumeOffer);
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::resumeCountdownIfOnTop);
     listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserDataChange);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &BuyHelperAlert::onAdsReady);
     countDown(static_cast<int>(Context::config()["OUT_OF_MOVES_COUNT_DOWN_TIMER"].integer()));
@@ -95,7 +95,8 @@ void BuyHelperAlert::createButtons(const LayoutParts& parts, const HelperVO& hel
 void BuyHelperAlert::updatePosition()
 {
     const Rect plate = support->bounds(), stage = AlignUtil::stageRect();
-    const double scale = std::min({1.0, stage.width / plate.width, stage.height / (plate.height + COINS_BAR_HEIGHT)});
+    const double scale =
+        std::min({1.0, stage.width / plate.width, stage.height / (plate.height + SPACE_ABOVE_ALERT_FOR_COINS_BAR)});
     setScale(scale);
     setPosition((stage.width - plate.width * scale) / 2, stage.height - plate.height * scale);
 }
@@ -115,7 +116,7 @@ void BuyHelperAlert::countDown(int seconds)
     if (isTutor)
         return;
     // no tick in the first second, because the alert's own sound plays
-    const bool isFirst = std::exchange(_secondsLeft, seconds) == 0;
+    const bool isFirst = std::exchange(_secondsUntilDecline, seconds) == 0;
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
         playTickSounds(seconds > LAST_SECONDS_WITH_DOUBLE_TICK ? 1 : 2);
@@ -134,17 +135,17 @@ void BuyHelperAlert::playTickSounds(int times)
 
 /// Called when any panel has closed. If this alert is on top again, the player can choose again and the countdown
 /// continues.
-void BuyHelperAlert::resumeOffer()
+void BuyHelperAlert::resumeCountdownIfOnTop()
 {
     const PopUpManager& popUps = PopUpManager::current();
     if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this)
         return;
     _hasPlayerChosen = false;
     stopCountdown();
-    countDown(_secondsLeft);
+    countDown(_secondsUntilDecline);
 }
 
-bool BuyHelperAlert::acceptFirstChoice()
+bool BuyHelperAlert::tryToRegisterChoice()
 {
     if (std::exchange(_hasPlayerChosen, true))
         return false;
@@ -154,7 +155,7 @@ bool BuyHelperAlert::acceptFirstChoice()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (acceptFirstChoice())
+    if (tryToRegisterChoice())
         useOfferedHelper();
 }
 
@@ -166,13 +167,13 @@ void BuyHelperAlert::useOfferedHelper()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (acceptFirstChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (tryToRegisterChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 
 void BuyHelperAlert::declineOffer()
 {
-    if (!acceptFirstChoice())
+    if (!tryToRegisterChoice())
         return;
     close();
     GameModel::current().endGame(offer.ending);
@@ -180,14 +181,14 @@ void BuyHelperAlert::declineOffer()
 
 void BuyHelperAlert::openExitAlert()
 {
-    if (acceptFirstChoice())
+    if (tryToRegisterChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
-    if (acceptFirstChoice())
+    if (tryToRegisterChoice())
         dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
                          {.initObj = {.placement = offer.adPlacement, .onAdClosed = [own = Weak(this)] {
                                           if (own)

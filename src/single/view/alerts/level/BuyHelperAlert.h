@@ -48,7 +48,7 @@ protected:
 
 private:
     bool _hasPlayerChosen = false;
-    int _secondsLeft = 0; // until the offer counts as declined
+    int _secondsUntilDecline = 0; // until the offer counts as declined
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 
@@ -58,12 +58,12 @@ private:
     void countDown(int seconds);
     void playTickSounds(int times);
     /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
-    bool acceptFirstChoice();
+    bool tryToRegisterChoice();
     void onUseClick();
     void onBuyClick();
     void useOfferedHelper();
     void onAdsClick();
-    void resumeOffer();
+    void resumeCountdownIfOnTop();
 
     void onUserDataChange();
     void onAdsReady();

@@ -17,7 +17,7 @@ static const EventsMap::Route<LevelGoalAlert> route{
 
 namespace {
 
-constexpr double VERTICAL_PADDING = 70; // how much higher the background is than all rows
+constexpr double GOALS_VERTICAL_PADDING = 70; // how much higher the background is than all rows
 // The rows look centred if they are this much higher, because the background has a thick lower edge.
 constexpr double GOALS_UPWARD_OFFSET = 3;
 
@@ -52,7 +52,7 @@ void LevelGoalAlert::createGoals(const std::vector<TaskVO>& tasks)
     LayoutManager::apply(goals.get(), "LevelGoalAlert.goals");
     for (const TaskVO& task : tasks)
         goals->addChild(make<GoalView>(task.type));
-    support->setHeight(goals->height() + VERTICAL_PADDING);
+    support->setHeight(goals->height() + GOALS_VERTICAL_PADDING);
     AlignUtil::centerMiddle(support, goals.get(), {0, -GOALS_UPWARD_OFFSET});
 }
 

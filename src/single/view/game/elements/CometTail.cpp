@@ -16,7 +16,7 @@ namespace {
 
 constexpr double TICKS_PER_SECOND = 60;   // speeds and chances in the game data are given per tick
 constexpr double MAX_TICKS_PER_FRAME = 6; // so that a very long frame does not create hundreds of stars
-constexpr double APPEAR_TIME = 0.3;       // seconds in which a star grows before it begins to fade
+constexpr double STAR_GROW_TIME = 0.3;    // seconds in which a star grows before it begins to fade
 
 double interpolate(double from, double to, double part)
 {
@@ -42,7 +42,7 @@ void readStars(const Value& data, const std::string& name, CometTail::Stars& sta
     readRange(data[name + "SPEED_RANGE_Y"], stars.speedY);
     readRange(data[name + "START_SCALE"], stars.startScale);
     readRange(data[name + "FINAL_SCALE"], stars.finalScale);
-    readNumber(data[name + "DURATION_DIVIDER"], stars.durationDivider);
+    readNumber(data[name + "DURATION_DIVIDER"], stars.starLifetimeDivider);
 }
 
 /// The center of the target, in the coordinates of its parent.
@@ -66,7 +66,7 @@ public:
           _gravity(stars.gravity),
           _startScale(MathUtil::randomNumberFromRange(stars.startScale)),
           _finalScale(std::trunc(MathUtil::randomNumberFromRange(stars.finalScale))),
-          _life(_finalScale / stars.durationDivider - APPEAR_TIME),
+          _life(_finalScale / stars.starLifetimeDivider - STAR_GROW_TIME),
           _turn(MathUtil::degreesToRadians(MathUtil::randomNumber(90, 120)) * (_speed.x < 0 ? -1 : 1))
     {
         setTouchable(false);
@@ -83,15 +83,15 @@ public:
         setPosition(position() + _speed * ticks);
         _speed.y += _gravity * ticks;
         _age += seconds;
-        if (_age < APPEAR_TIME) {
-            const double part = Ease::quadOut(_age / APPEAR_TIME);
+        if (_age < STAR_GROW_TIME) {
+            const double part = Ease::quadOut(_age / STAR_GROW_TIME);
             setScale(interpolate(_startScale, _finalScale / 3, part));
             setRotation(_turn / 3 * part);
             return true;
         }
-        if (!(_age < APPEAR_TIME + _life))
+        if (!(_age < STAR_GROW_TIME + _life))
             return false;
-        const double part = Ease::quadOut((_age - APPEAR_TIME) / _life);
+        const double part = Ease::quadOut((_age - STAR_GROW_TIME) / _life);
         setScale(interpolate(_finalScale / 3, _finalScale, part));
         setRotation(interpolate(_turn / 3, _turn, part));
         setAlpha(1 - part);

@@ -20,7 +20,7 @@ public:
         double gravity;
         Range speedX, speedY;
         Range startScale, finalScale; // `finalScale` is rounded down to a whole number
-        double durationDivider;       // the larger, the sooner the stars fade
+        double starLifetimeDivider;   // the larger, the sooner the stars fade
     };
     inline static Static<Stars> STARS_TAIL{{0.2, {-0.5, 0.5}, {-0.6, 0.2}, {1.25, 1.25}, {1.5, 2.2}, 1}};
     inline static Static<Stars> STARS_HIT{{0.15, {-2.4, 2.4}, {-5, 0.4}, {1, 1}, {4, 5}, 3.5}};

@@ -15,8 +15,7 @@ namespace {
 
 // In seconds, after a removed tile has ended its flight.
 constexpr double REMOVED_TILE_FADE_TIME = 0.3, REMOVED_TILE_FADE_DELAY = 0.05;
-constexpr int LAST_LEVEL_WITH_GOLDEN_PAIR_STATISTICS =
-    3; // the animations of golden pairs are reported up to this level
+constexpr int LAST_LEVEL_WITH_REPORTED_GOLDEN_PAIRS = 3; // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
 double shakeOffset(double at)
@@ -175,7 +174,7 @@ void Tile::playDiamondAnimation(const Owner& owner, std::function<void()> then)
 
 void Tile::playGoldenAnimation(int levelNo)
 {
-    if (levelNo <= LAST_LEVEL_WITH_GOLDEN_PAIR_STATISTICS)
+    if (levelNo <= LAST_LEVEL_WITH_REPORTED_GOLDEN_PAIRS)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_START, levelNo));
     if (_diamond && parent()) {

@@ -18,8 +18,8 @@ constexpr double LAMP_LIGHT_FADE_TIME = 0.2;
 constexpr int HINT_LOOP_START_FRAME = 5; // the hint's clip is repeated from this frame on
 
 // A highlighted tile grows and shrinks around its center.
-constexpr double PULSE_GROWTH = 0.03, PULSE_SECONDS = 0.5;
-constexpr Point PULSE_OFFSET{2, 2};
+constexpr double HINT_PULSE_SCALE_CHANGE = 0.03, HINT_PULSE_SECONDS = 0.5;
+constexpr Point HINT_PULSE_OFFSET{2, 2};
 
 constexpr Point SELECTED_TILE_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
 
@@ -147,9 +147,10 @@ void TileView::highlight(bool isHinted)
     positionHint();
     _hint->playFrom(1);
 
-    setPosition(PULSE_OFFSET);
-    setScale(1 - PULSE_GROWTH);
-    _pulseTween = tween(*this, PULSE_SECONDS, {.x = -PULSE_OFFSET.x, .y = -PULSE_OFFSET.y, .scale = 1 + PULSE_GROWTH},
+    setPosition(HINT_PULSE_OFFSET);
+    setScale(1 - HINT_PULSE_SCALE_CHANGE);
+    _pulseTween = tween(*this, HINT_PULSE_SECONDS,
+                        {.x = -HINT_PULSE_OFFSET.x, .y = -HINT_PULSE_OFFSET.y, .scale = 1 + HINT_PULSE_SCALE_CHANGE},
                         Ease::linear)
                       .repeat(Tween::FOREVER)
                       .alternatingDirection();

@@ -14,14 +14,14 @@ bool EndingSystem::checkGameEnding()
 {
     GameModel& game = GameModel::current();
     if (!game.isPOI())
-        return checkLevelEnd();
+        return endLevelIfFinished();
     if (!_board.allTiles().empty() && game.timeLeft() > 0)
         return false;
     game.performGameEnding();
     return true;
 }
 
-bool EndingSystem::checkLevelEnd()
+bool EndingSystem::endLevelIfFinished()
 {
     GameModel& game = GameModel::current();
     const bool isEmpty = _board.allTiles().empty(); // removed tiles may still be flying

@@ -26,6 +26,6 @@ private:
     bool _isEndingInitiated = false;
     bool _wasFlowersTimeStarted = false;
 
-    bool checkLevelEnd();
+    bool endLevelIfFinished();
     bool shouldStartFlowersTime() const;
 };

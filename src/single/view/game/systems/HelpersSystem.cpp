@@ -99,12 +99,12 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     }
     _isHelperInProgress = true;
     ++GameModel::current().helpersUsed;
-    later(TUNING->effectDelay + effect->second.extraDelay, &HelpersSystem::beginEffect, effect->second);
+    later(TUNING->effectDelay + effect->second.extraDelay, &HelpersSystem::startEffectWhenUnpaused, effect->second);
 }
 
-void HelpersSystem::beginEffect(const Effect& effect)
+void HelpersSystem::startEffectWhenUnpaused(const Effect& effect)
 {
-    GamePause::current().callWhenOver(*this, effect.run);
+    GamePause::current().callWhenUnpaused(*this, effect.run);
 }
 
 /// Called when a booster has been applied. From now on, taps and other boosters are possible again.

@@ -81,7 +81,7 @@ private:
     void onActivateHelper(const HelperEvent& event);
     void onPauseGame() { _lampTimer.pause(); }
     void onResumeGame() { _lampTimer.resume(); }
-    void beginEffect(const Effect& effect);
+    void startEffectWhenUnpaused(const Effect& effect);
     void showTimeoutAlert();
     void finish(const std::string& helper);
     void sendHelperUsed(const std::string& helper);

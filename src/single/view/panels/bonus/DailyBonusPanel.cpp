@@ -25,7 +25,7 @@ namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7;
 // Seconds from the end of a spin until the day's reward is given, and from then until the day is marked as done.
-constexpr double DAY_REWARD_DELAY = 2, DAY_MARK_DELAY = 2;
+constexpr double DAY_REWARD_DELAY_AFTER_SPIN = 2, DAY_DONE_MARK_DELAY = 2;
 constexpr double LANDED_REWARD_SCALE = 0.6;
 constexpr RewardDisplay::GiftClipFrames GIFT_CLIP_FRAMES{15, 39};
 constexpr const char* WEEK_LAYOUT = "DailyBonusWeek";
@@ -212,7 +212,8 @@ void DailyBonusPanel::onSpinEnded()
     _isSpinning = false;
     _slots->enableSpinAgain();
     playSound("combo2");
-    later(DAY_REWARD_DELAY, &DailyBonusPanel::showDayReward, animateSpinRewardToBar() - DAY_REWARD_DELAY);
+    later(DAY_REWARD_DELAY_AFTER_SPIN, &DailyBonusPanel::showDayReward,
+          animateSpinRewardToBar() - DAY_REWARD_DELAY_AFTER_SPIN);
 }
 
 /// Returns the seconds until the reward has landed.
@@ -241,7 +242,7 @@ void DailyBonusPanel::showDayReward(double secondsToLanding)
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
     if (today < _days.size() && reward.hasMoreThanCoins())
         return void(later(std::max(0.0, secondsToLanding), [=, this] { openGift(_days[today], reward); }));
-    later(DAY_MARK_DELAY, &DailyBonusPanel::markDayDone);
+    later(DAY_DONE_MARK_DELAY, &DailyBonusPanel::markDayDone);
     if (today >= _days.size() || reward.coins == 0)
         return setButtonsEnabled(true);
     playSound("useBombHelper");

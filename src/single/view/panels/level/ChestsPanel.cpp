@@ -38,9 +38,10 @@ namespace {
 
 // In these levels, the player's choice of a chest is reported as a funnel step, for statistics about how far new
 // players get.
-constexpr int FIRST_LEVEL_WITH_CHOICE_STATISTICS = 3, LAST_LEVEL_WITH_CHOICE_STATISTICS = 25;
-constexpr int LAST_LEVEL_WITH_OPENING_STATISTICS = 50; // the last level for which the opening of this panel is reported
-constexpr double ITEM_FLIGHT_TIME = 0.7;               // seconds in which an item flies to its place in the row
+constexpr int FIRST_LEVEL_WITH_REPORTED_CHEST_CHOICE = 3, LAST_LEVEL_WITH_REPORTED_CHEST_CHOICE = 25;
+constexpr int LAST_LEVEL_WITH_REPORTED_PANEL_OPENING =
+    50;                                  // the last level for which the opening of this panel is reported
+constexpr double ITEM_FLIGHT_TIME = 0.7; // seconds in which an item flies to its place in the row
 
 // ---- example states for `./play --open`: levels in which all chests can be opened
 GameEndVO exampleVictory(int levelNo)
@@ -91,8 +92,8 @@ bool ChestsPanel::isMultipleChestsAvailable() const
 
 bool ChestsPanel::isChestChoiceReported() const
 {
-    return _gameEnd.levelNo >= FIRST_LEVEL_WITH_CHOICE_STATISTICS &&
-           _gameEnd.levelNo <= LAST_LEVEL_WITH_CHOICE_STATISTICS;
+    return _gameEnd.levelNo >= FIRST_LEVEL_WITH_REPORTED_CHEST_CHOICE &&
+           _gameEnd.levelNo <= LAST_LEVEL_WITH_REPORTED_CHEST_CHOICE;
 }
 
 void ChestsPanel::createChildren()
@@ -103,7 +104,7 @@ void ChestsPanel::createChildren()
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_OPENING_STATISTICS)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_REPORTED_PANEL_OPENING)
         FunnelController::funnel(
             texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _gameEnd.levelNo));
     loadChestStates();
@@ -116,7 +117,7 @@ void ChestsPanel::createChildren()
     createItems(parts);
     _continueButton =
         parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
-    setClaimEnabled(_openedChestCount == CHESTS);
+    setClaimEnabled(_chestsOpenedInAllAttempts == CHESTS);
     if (!_isClaimEnabled)
         promptForChestChoice();
     createDoubleCoinsButton(parts);
@@ -155,7 +156,7 @@ void ChestsPanel::createChests(const LayoutParts& parts)
         const std::string& item = order[static_cast<size_t>(i)];
         if (item != _victoryItem && ItemsModel::current().hasGotForLevel(item, _gameEnd.levelNo)) {
             chest.showAsOpened();
-            ++_openedChestCount;
+            ++_chestsOpenedInAllAttempts;
         }
     }
 }
@@ -203,7 +204,7 @@ void ChestsPanel::onPanelOpened()
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
         showOdds();
-    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_OPENING_STATISTICS)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_REPORTED_PANEL_OPENING)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _gameEnd.levelNo));
 }
@@ -221,7 +222,7 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     const int price = isPaidByAd ? 0 : chest.cost();
     if (!tryToPay(price))
-        return waitForCurrency(index, price);
+        return offerCoinsForChest(index, price);
     open(index, earned ? *earned : giveNextItem());
     if (price > 0)
         reportPurchase(price);
@@ -238,12 +239,13 @@ void ChestsPanel::reportPurchase(int price) const
         return;
     StatsController& statistics = StatsController::current();
     statistics.setStatsData("levelNo", _gameEnd.levelNo);
-    statistics.helperStat(
-        {.helper = "extra_chest" + std::to_string(_openedChestCount - 1), .cost = price, .includesDealInfo = true});
+    statistics.helperStat({.helper = "extra_chest" + std::to_string(_chestsOpenedInAllAttempts - 1),
+                           .cost = price,
+                           .includesDealInfo = true});
 }
 
 /// Offers coins to the player. When he has enough and has seen them land, the chest opens.
-void ChestsPanel::waitForCurrency(int index, int price)
+void ChestsPanel::offerCoinsForChest(int index, int price)
 {
     constexpr double COIN_LANDING_TIME = 1.1;
     UserModel::waitForCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
@@ -257,12 +259,12 @@ void ChestsPanel::waitForCurrency(int index, int price)
 
 void ChestsPanel::open(int index, const std::string& item)
 {
-    ++_openedChestCount;
-    ++_chosenChestCount;
+    ++_chestsOpenedInAllAttempts;
+    ++_chestsOpenedOnThisPanel;
     if (isChestChoiceReported())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_gameEnd.levelNo));
     _rigSystem->usesItems(item, true);
-    _claimDelay.cancel();
+    _claimButtonDelay.cancel();
     ToolTipManager::current().clearToolTip(*_continueButton);
     _continueButton->setEnabledOrGreyedOut(true);
     setClaimEnabled(false);
@@ -272,7 +274,7 @@ void ChestsPanel::open(int index, const std::string& item)
                                               [this](PrizeChest& chest) { animateItemIntoRow(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
     StorageManager::current().setOpenedChests(_gameEnd.levelNo, _openedChests);
-    updateChests();
+    updateChestPrices();
     if (_oddsBar)
         showOdds();
 }
@@ -295,11 +297,11 @@ std::string ChestsPanel::giveNextItem()
     return item;
 }
 
-void ChestsPanel::updateChests()
+void ChestsPanel::updateChestPrices()
 {
     const Value prices = Context::config()["UNLOCK_CHEST_COST"];
     const size_t last = prices.size() == 0 ? 0 : prices.size() - 1;
-    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_chosenChestCount), last)].integer());
+    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_chestsOpenedOnThisPanel), last)].integer());
     for (const Ref<PrizeChest>& chest : _chests) {
         if (!isMultipleChestsAvailable()) {
             chest->disableOpening();
@@ -312,7 +314,7 @@ void ChestsPanel::updateChests()
 
 void ChestsPanel::animateItemIntoRow(PrizeChest& chest)
 {
-    _claimDelay.cancel();
+    _claimButtonDelay.cancel();
     const auto found = chest.item();
     int flying = 0;
     for (const Ref<PossibleItem>& item : _items)
@@ -321,7 +323,7 @@ void ChestsPanel::animateItemIntoRow(PrizeChest& chest)
     if (found && flying == 0) // the item belongs to another level and has no place in the row
         for (const Ref<Image>& icon : found->icons)
             tween(*icon, 0.3, {.alpha = 0}).after(chestTiming->itemFlightDelay);
-    _claimDelay =
+    _claimButtonDelay =
         later(_items.empty() ? 0 : chestTiming->itemFlightDelay + ITEM_FLIGHT_TIME + 0.5, &ChestsPanel::showClose);
 }
 
@@ -402,7 +404,7 @@ void ChestsPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isClosed, true))
         return;
-    _claimDelay.cancel();
+    _claimButtonDelay.cancel();
     cancelLater(&ChestsPanel::autoClaim);
     Panel::close(std::move(onClose));
     if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].integer())

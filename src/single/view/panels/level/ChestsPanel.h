@@ -50,13 +50,13 @@ private:
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleCoinsButton;
     Ref<InformationBar> _oddsBar;
-    int _chosenChestCount = 0; // number of chests opened on this panel
-    int _openedChestCount = 0; // number of open chests, including those of earlier attempts
+    int _chestsOpenedOnThisPanel = 0;   // number of chests opened on this panel
+    int _chestsOpenedInAllAttempts = 0; // number of open chests, including those of earlier attempts
     bool _shouldShowTutorial = false;
     bool _isClaimEnabled = false;
     bool _isClaimRequested = false; // the player has tapped the claim button before the item has landed
     bool _isClosed = false;
-    DelayedCall _claimDelay, _tutorialDelay;
+    DelayedCall _claimButtonDelay, _tutorialDelay;
 
     const LevelVO& level() const;
     bool isMultipleChestsAvailable() const;
@@ -71,11 +71,11 @@ private:
     void onUnlock(int index, bool isPaidByAd);
     bool tryToPay(int price);
     void reportPurchase(int price) const;
-    void waitForCurrency(int index, int price);
+    void offerCoinsForChest(int index, int price);
 
     void open(int index, const std::string& item);
     std::string giveNextItem();
-    void updateChests();
+    void updateChestPrices();
     void animateItemIntoRow(PrizeChest& chest);
 
     void promptForChestChoice();

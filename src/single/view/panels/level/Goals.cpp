@@ -6,7 +6,7 @@
 
 Goals::Goals(const GameEndVO& game) : Group(VERTICAL_LAYOUT, 3)
 {
-    if (LevelsModel::current().getMode(game.levelNo) != LevelVO::NORMAL)
+    if (LevelsModel::current().getMode(game.levelNo) != LevelVO::NORMAL_LEVEL)
         return;
     for (const GameEndVO::TaskResult& task : game.taskResults) {
         const Ref<Container> row = make<Container>();

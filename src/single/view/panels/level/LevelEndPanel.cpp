@@ -26,13 +26,13 @@
 namespace {
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_END_PANEL_STATISTICS = 50;
+constexpr int LAST_LEVEL_WITH_REPORTED_END_PANEL = 50;
 
 GameEndVO exampleAttemptEnd(const char* ending, int stars)
 {
     const bool isWon = stars > 0;
     return {.levelNo = 7,
-            .mode = LevelVO::NORMAL,
+            .mode = LevelVO::NORMAL_LEVEL,
             .ending = ending,
             .completed = isWon,
             .score = isWon ? 2480 : 0,
@@ -157,7 +157,7 @@ void LevelEndPanel::createDifficultyBadge(const LayoutParts& parts)
 {
     const std::string type = LevelState::DIFFICULTY_TYPES[GameModel::current().currentChestsNo()];
     const Ref<Image> badge = parts.image("type" + type, "panels/taskType" + type);
-    const Ref<TextField> label = parts.text("type" + type + ".label", LevelState::localizedNameOf(type));
+    const Ref<TextField> label = parts.text("type" + type + ".label", LevelState::localizedDifficultyName(type));
     label->setPosition(label->position() + badge->position());
     label->setRotation(MathUtil::degreesToRadians(-5));
 }
@@ -218,13 +218,13 @@ void LevelEndPanel::close(std::function<void()> onClose)
 {
     if (!_isRetryRequested)
         dispatcher->send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    if (_isWon && _gameEnd.levelNo <= LAST_LEVEL_WITH_END_PANEL_STATISTICS)
+    if (_isWon && _gameEnd.levelNo <= LAST_LEVEL_WITH_REPORTED_END_PANEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLOSE_PANEL + std::to_string(_gameEnd.levelNo));
     Panel::close(std::move(onClose));
 }
 
 void LevelEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_END_PANEL_STATISTICS)
+    if (_gameEnd.levelNo <= LAST_LEVEL_WITH_REPORTED_END_PANEL)
         FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd.levelNo));
 }

@@ -52,9 +52,9 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                                {"merchant", {22}, [] { MerchantExample::startAfterWonLevels(1); }}}};
 
 // The last level for which this panel reports funnel steps: statistics about how far new players get.
-constexpr int LAST_LEVEL_WITH_START_PANEL_STATISTICS = 50;
-constexpr double DIFFICULTY_CARDS_OVERLAP = 15;  // how far the cards reach into the box below them
-constexpr int LAST_MAP_WITH_MIRRORED_MASCOT = 8; // the pictures of later guides already look in the right direction
+constexpr int LAST_LEVEL_WITH_REPORTED_START_PANEL = 50;
+constexpr double DIFFICULTY_CARDS_OVERLAP = 15;    // how far the cards reach into the box below them
+constexpr int LAST_WORLD_WITH_MIRRORED_MASCOT = 8; // the pictures of later guides already look in the right direction
 
 } // namespace
 
@@ -75,7 +75,7 @@ void LevelStartPanel::createChildren()
     _levelMode = level->mode;
     TutorialsModel::registerOrigin("levelStartPanel", *this);
     HelpersModel::current().restoreAllCosts();
-    if (_levelNo > 1 && _levelNo <= LAST_LEVEL_WITH_START_PANEL_STATISTICS)
+    if (_levelNo > 1 && _levelNo <= LAST_LEVEL_WITH_REPORTED_START_PANEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
     _difficulty = GameModel::current().setTasksForLevel(_levelNo);
     createViews(*level);
@@ -136,7 +136,7 @@ void LevelStartPanel::createPicture(const LayoutParts& parts)
     }
     const int map = LevelsModel::current().getMap(_levelNo);
     const Ref<Image> picture = parts.mascot("mascot", "panels/levelStartPicture", map);
-    if (map <= LAST_MAP_WITH_MIRRORED_MASCOT)
+    if (map <= LAST_WORLD_WITH_MIRRORED_MASCOT)
         AlignUtil::flip(*picture, AlignUtil::FLIP_HORIZONTAL);
     picture->setTouchable(false);
 }

@@ -14,7 +14,7 @@ constexpr double PASSED_CARD_Y = 26, LOCKED_CARD_Y = 14; // the active card stan
 
 } // namespace
 
-std::string LevelState::localizedNameOf(const std::string& type)
+std::string LevelState::localizedDifficultyName(const std::string& type)
 {
     return LangManager::current().getLang(type == TYPE_EASY     ? "label_easy"
                                           : type == TYPE_MIDDLE ? "label_middle"
@@ -40,7 +40,8 @@ LevelState::LevelState(int difficulty, const std::string& state, bool isAllColle
         parts.image("lockedDisabler", "panels/lockedDisabler");
         parts.image("lock", "panels/lock");
         ToolTipManager::current().assignToolTip(
-            LangManager::current().getLang("tooltip_lockedStage", localizedNameOf(DIFFICULTY_TYPES[difficulty - 1])),
+            LangManager::current().getLang("tooltip_lockedStage",
+                                           localizedDifficultyName(DIFFICULTY_TYPES[difficulty - 1])),
             *this, {}, {.showsOnTap = true});
     }
     setY(state == STATE_PASSED ? PASSED_CARD_Y : state == STATE_LOCKED ? LOCKED_CARD_Y : 0);
@@ -50,7 +51,7 @@ void LevelState::addHeader(const LayoutParts& parts, const std::string& type, co
 {
     const bool isActive = state == STATE_ACTIVE;
     const Ref<Image> header = parts.image("header" + type, "panels/header" + type + (isActive ? "Active" : ""));
-    const Ref<TextField> label = parts.text("header" + type + ".label", localizedNameOf(type));
+    const Ref<TextField> label = parts.text("header" + type + ".label", localizedDifficultyName(type));
     label->setPosition(label->position() + header->position());
 }
 

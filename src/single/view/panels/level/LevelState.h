@@ -14,7 +14,7 @@ public:
     static constexpr const char* DIFFICULTY_TYPES[] = {TYPE_EASY, TYPE_MIDDLE, TYPE_HARD};
     static constexpr const char *STATE_ACTIVE = "Active", *STATE_PASSED = "Passed", *STATE_LOCKED = "Locked";
 
-    static std::string localizedNameOf(const std::string& type);
+    static std::string localizedDifficultyName(const std::string& type);
 
     LevelState(int difficulty, const std::string& state, bool isAllCollected);
 

@@ -19,7 +19,7 @@
 namespace {
 
 const GameEndVO EXAMPLE_VICTORY{
-    .levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
+    .levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI_LEVEL, .ending = GameModel::END_SUCCESS};
 
 void simulateChestTap()
 {

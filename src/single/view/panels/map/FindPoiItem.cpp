@@ -19,7 +19,7 @@ namespace {
 int findLevelWithItem(const std::string& item)
 {
     for (const auto& [number, level] : LevelsModel::current().levels())
-        if (level.mode == LevelVO::NORMAL && ArrayUtil::arrayContainsValue(level.itemNames(), item))
+        if (level.mode == LevelVO::NORMAL_LEVEL && ArrayUtil::arrayContainsValue(level.itemNames(), item))
             return number;
     return 1;
 }

@@ -22,7 +22,7 @@ GateUnlockItem::GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind)
 
 void GateUnlockItem::setSolved(bool isSolved)
 {
-    _isSolved = isSolved;
+    _isKeyWon = isSolved;
     _icon->setWon(isSolved);
     _foundMark->setVisible(isSolved);
     _foundMark->jumpAndStop(_foundMark->frameCount());

@@ -11,14 +11,14 @@ class GateUnlockItem : public Container {
 public:
     GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind);
 
-    bool solved() const { return _isSolved; }
+    bool solved() const { return _isKeyWon; }
     void setSolved(bool isSolved);
     /// Hides the mark, so that `playMark` can draw it.
     void chargeMark() { _foundMark->jumpAndStop(1); }
     void playMark() { _foundMark->playFrom(1); }
 
 private:
-    bool _isSolved = false;
+    bool _isKeyWon = false;
     Ref<Image> _background;
     Ref<KeyIcon> _icon;
     Ref<Clip> _foundMark;

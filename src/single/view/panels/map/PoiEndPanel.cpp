@@ -20,11 +20,11 @@
 
 namespace {
 
-constexpr int LAST_POI_WITH_END_PANEL_STATISTICS = 3;
+constexpr int LAST_HOUSE_WITH_REPORTED_END_PANEL = 3;
 
 GameEndVO exampleAttemptEnd(const char* ending)
 {
-    return {.levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = ending};
+    return {.levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI_LEVEL, .ending = ending};
 }
 
 const EventsMap::Route<PoiEndPanel> route{
@@ -115,6 +115,6 @@ void PoiEndPanel::close(std::function<void()> onClose)
 
 void PoiEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_isWon && _houseNumber <= LAST_POI_WITH_END_PANEL_STATISTICS)
+    if (_isWon && _houseNumber <= LAST_HOUSE_WITH_REPORTED_END_PANEL)
         FunnelController::funnel(LangManager::current().setKeywords(step, _houseNumber));
 }

@@ -30,7 +30,7 @@ void PoiExamples::giveRequiredItems(int levelNo, size_t kinds)
 void PoiExamples::setWonHouses(const std::vector<int>& pois)
 {
     std::string info;
-    for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(1, LevelVO::POI)) {
+    for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(1, LevelVO::POI_LEVEL)) {
         const bool isWon = std::ranges::count(pois, poi->level) > 0;
         UserModel::current().user()->levels[poi->number].stars = isWon;
         if (isWon)

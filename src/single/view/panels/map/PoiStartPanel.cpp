@@ -35,7 +35,7 @@
 namespace {
 
 constexpr const char* LAYOUT = "PoiStartPanel";
-constexpr int LAST_POI_WITH_START_PANEL_STATISTICS = 3;
+constexpr int LAST_HOUSE_WITH_REPORTED_START_PANEL = 3;
 
 void prepareExampleHouse(int poi, bool isOwned, bool isOffered)
 {
@@ -208,7 +208,7 @@ void PoiStartPanel::onWatchAd()
 void PoiStartPanel::onPlay()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    if (poi().level <= LAST_POI_WITH_START_PANEL_STATISTICS)
+    if (poi().level <= LAST_HOUSE_WITH_REPORTED_START_PANEL)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_POI_X_PLAY_CLICK, poi().level));
     if (LivesModel::current().fullLives() <= 0) {
@@ -218,7 +218,7 @@ void PoiStartPanel::onPlay()
     PopUpManager::current().closeAllPanels();
     AutoPopController::current().clearPendingEvents();
     dispatcher->send(ScreenEvent::CHANGE_SCREEN,
-                     {ScreensMap::GAME_SCREEN, GameInit{.level = poiLevelNo(), .mode = LevelVO::POI}});
+                     {ScreensMap::GAME_SCREEN, GameInit{.level = poiLevelNo(), .mode = LevelVO::POI_LEVEL}});
 }
 
 /// Called when the player returns to the map without playing. The map then shows what comes next.

@@ -24,10 +24,10 @@ UnlockPoiItem::UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind)
 void UnlockPoiItem::update()
 {
     const int gathered = std::max(0, ItemsModel::current().getAmount(_item.name) - _itemOffset);
-    _isSolved = gathered >= _item.amount;
+    _hasEnoughItems = gathered >= _item.amount;
     _label->setText(std::to_string(gathered) + "/" + std::to_string(_item.amount));
-    _foundMark->setVisible(_isSolved);
-    _findButton->setVisible(!_isSolved);
-    _label->setVisible(!_isSolved);
-    _background->setTouchable(!_isSolved);
+    _foundMark->setVisible(_hasEnoughItems);
+    _findButton->setVisible(!_hasEnoughItems);
+    _label->setVisible(!_hasEnoughItems);
+    _background->setTouchable(!_hasEnoughItems);
 }

@@ -19,14 +19,14 @@ public:
     UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind = {});
 
     const std::string& itemName() const { return _item.name; }
-    bool solved() const { return _isSolved; }
+    bool solved() const { return _hasEnoughItems; }
     /// Updates the amount that the player has.
     void update();
 
 private:
     const RequiredItem _item;
     const int _itemOffset;
-    bool _isSolved = false;
+    bool _hasEnoughItems = false;
     Ref<Image> _background, _foundMark;
     Ref<TextField> _label;
     Ref<Button> _findButton;

@@ -23,8 +23,8 @@ void DealSubscriptionInfoPanel::createChildren()
         parts.button("okButton", "panels/okButton", texts.getLang("button_gotit"), [this] { close(); });
     _benefits =
         addChild(make<DealSubBenefits>("DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_footer")));
-    support->setHeight(support->height() - _benefits->unusedHeight());
-    okButton->setY(okButton->y() - _benefits->unusedHeight());
+    support->setHeight(support->height() - _benefits->heightOfMissingBenefits());
+    okButton->setY(okButton->y() - _benefits->heightOfMissingBenefits());
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
     showTimeLeft();

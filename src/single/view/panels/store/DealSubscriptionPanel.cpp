@@ -32,17 +32,17 @@ void DealSubscriptionPanel::createChildren()
         _benefits->showTimeLeft(std::to_string(days),
                                 texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
     }
-    removeEmptySpace();
+    removeSpaceOfMissingBenefits();
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
-    checkPaymentService();
+    loadPricesOrClose();
     closeWhen([] { return SubscriptionModel::current().isActive(); });
 }
 
 void DealSubscriptionPanel::onOrientationChange()
 {
     LayoutManager::positionChildren(*this, layout());
-    removeEmptySpace();
+    removeSpaceOfMissingBenefits();
 }
 
 /// A wide panel shows the daily benefits in its right half. Without benefits it needs no such half, so the upright
@@ -54,14 +54,14 @@ std::string DealSubscriptionPanel::layout() const
 }
 
 /// The fewer benefits there are, the lower is the panel.
-void DealSubscriptionPanel::removeEmptySpace()
+void DealSubscriptionPanel::removeSpaceOfMissingBenefits()
 {
     constexpr double GAP_WITHOUT_BENEFITS = 20;
     _ampersand->setVisible(!_benefits->isEmpty());
     if (!layout().ends_with("_Portrait"))
         return;
-    const double spare =
-        _benefits->unusedHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP_WITHOUT_BENEFITS : 0);
+    const double spare = _benefits->heightOfMissingBenefits() +
+                         (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP_WITHOUT_BENEFITS : 0);
     support->setHeight(support->height() - spare);
     buyButton->setY(buyButton->y() - spare);
 }

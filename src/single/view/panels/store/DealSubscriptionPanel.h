@@ -15,5 +15,5 @@ private:
 
     std::string layout() const;
     void createGoods(const LayoutParts& parts);
-    void removeEmptySpace();
+    void removeSpaceOfMissingBenefits();
 };

@@ -56,7 +56,7 @@ void OfferPanel::createBuyButton(const LayoutParts& parts, const std::string& te
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice);
     listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::schedulePaymentServiceCheck);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaymentSuccess);
-    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
+    listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::stopPaymentProgress);
 }
 
 void OfferPanel::showPrice()
@@ -68,7 +68,7 @@ void OfferPanel::showPrice()
     buyButton->setPrice(product()->priceDisplay);
 }
 
-void OfferPanel::checkPaymentService()
+void OfferPanel::loadPricesOrClose()
 {
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
@@ -85,8 +85,8 @@ void OfferPanel::checkPaymentService()
 void OfferPanel::schedulePaymentServiceCheck()
 {
     constexpr double PAYMENT_SERVICE_CHECK_INTERVAL = 5;
-    if (!isCallScheduled(&OfferPanel::checkPaymentService))
-        later(PAYMENT_SERVICE_CHECK_INTERVAL, &OfferPanel::checkPaymentService);
+    if (!isCallScheduled(&OfferPanel::loadPricesOrClose))
+        later(PAYMENT_SERVICE_CHECK_INTERVAL, &OfferPanel::loadPricesOrClose);
 }
 
 void OfferPanel::buyProduct()
@@ -102,7 +102,7 @@ void OfferPanel::buyProduct()
     ProductsModel::current().purchaseProduct(productId);
 }
 
-void OfferPanel::endPayment()
+void OfferPanel::stopPaymentProgress()
 {
     _paymentDotsTimer.stop();
     showPrice();

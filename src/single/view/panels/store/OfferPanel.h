@@ -26,11 +26,11 @@ protected:
     void createBuyButton(const LayoutParts& parts, const std::string& texture);
 
     /// Closes the panel if the device can't pay. Has to be called when the panel's content is ready.
-    void checkPaymentService();
+    void loadPricesOrClose();
 
     /// Called after every payment, perhaps one from another panel or long ago, since the server may confirm it late.
     virtual void onPaymentSuccess(const ProductEvent&) { close(); }
-    void endPayment();
+    void stopPaymentProgress();
 
 private:
     Timer _paymentDotsTimer;

@@ -430,7 +430,7 @@ void PurchasePanel::onPaymentSuccess(const ProductEvent& event)
     if (event.productId != _requestedProductId)
         _requestedProductId.clear();
     if (UserModel::current().coins() > _coinsBeforePurchase)
-        startNextSales();
+        startSalesAfterPurchase();
     else
         listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserDataChange);
     closeAfterPurchase();
@@ -450,10 +450,10 @@ void PurchasePanel::onUserDataChange()
     if (UserModel::current().coins() <= _coinsBeforePurchase)
         return;
     unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserDataChange);
-    startNextSales();
+    startSalesAfterPurchase();
 }
 
-void PurchasePanel::startNextSales()
+void PurchasePanel::startSalesAfterPurchase()
 {
     ProductsModel& products = ProductsModel::current();
     if (const ProductVO* deal =

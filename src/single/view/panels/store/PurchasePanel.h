@@ -73,6 +73,6 @@ private:
     void onUserDataChange();
     void onTopOfferPayment();
     void onPaymentFailed();
-    void startNextSales();
+    void startSalesAfterPurchase();
     void closeAfterPurchase();
 };

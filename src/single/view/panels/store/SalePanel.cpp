@@ -31,7 +31,7 @@ void SalePanel::createChildren()
     parts.text("txtFooter", texts.getLang("panel_sale_footer"));
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
-    checkPaymentService();
+    loadPricesOrClose();
 }
 
 /// Without an old price, the new one is centered.

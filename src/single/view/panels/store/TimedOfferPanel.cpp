@@ -23,7 +23,7 @@ void TimedOfferPanel::createChildren()
     _txtTimer = parts.text("txtTimer", "");
     showTimeLeft();
     announceContentReady();
-    checkPaymentService();
+    loadPricesOrClose();
 }
 
 void TimedOfferPanel::onOrientationChange()
@@ -69,6 +69,6 @@ void TimedOfferPanel::onTimeUpdate(const ProfileEvent& event)
 void TimedOfferPanel::onPaymentSuccess(const ProductEvent& event)
 {
     if (!product() || event.productId != productId)
-        return endPayment();
+        return stopPaymentProgress();
     close();
 }

@@ -409,17 +409,17 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     if (!touch || _isPageSliding || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
-        _isSwiping = _canBeTap = Button::isPressable(*_background);
+        _isSwiping = _hasTouchHardlyMoved = Button::isPressable(*_background);
         _swipeStart = touch->position;
         return;
     }
     const Point way = touch->position - _swipeStart;
-    _canBeTap = _canBeTap && way.length() < ScrollContainer::MIN_DRAG_DISTANCE;
+    _hasTouchHardlyMoved = _hasTouchHardlyMoved && way.length() < ScrollContainer::MIN_DRAG_DISTANCE;
     if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
         onSwipe(std::trunc(way.x));
     } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
         slidePageBack();
-        if (_canBeTap)
+        if (_hasTouchHardlyMoved)
             onTap();
     }
 }

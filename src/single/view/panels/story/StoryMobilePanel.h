@@ -49,8 +49,8 @@ private:
     DelayedCall _automaticPageTurn;
     DelayedCall _tapIgnoreTimer; // taps are ignored until it ends
 
-    bool _isSwiping = false; // a finger moves the picture
-    bool _canBeTap = false;  // the touch has hardly moved so far
+    bool _isSwiping = false;           // a finger moves the picture
+    bool _hasTouchHardlyMoved = false; // the touch has hardly moved so far
     bool _isPageSliding = false;
     Point _swipeStart;
     DelayedCall _pageSlideInDelay;

@@ -45,7 +45,7 @@ const EventsMap::Route<TutorialPanel> route{
 constexpr double LETTERS_READ_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
 /// How many taps may miss a step's purpose. The next one ends the step, so that nobody gets stuck. 0 means no limit.
-int maxMissedTaps()
+int maxTapsOutsideHighlights()
 {
     return static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
 }
@@ -64,7 +64,7 @@ std::vector<Rect> freeTilesBounds()
 }
 
 /// The bars that the player needs during an attempt: the time, the tasks, the boosters and the pause button.
-std::vector<Rect> importantBarsBounds()
+std::vector<Rect> barAreasToKeepVisible()
 {
     const GameScreen* level = ScreensManager::currentScreenAs<GameScreen>();
     if (!level)
@@ -309,7 +309,7 @@ void TutorialPanel::positionMessage()
     const bool isBoardDark =
         !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isTile);
     const AreasToKeepVisible kept{.importantAreas = isBoardDark ? std::vector<Rect>() : freeTilesBounds(),
-                                  .otherAreas = _step.invisibleBubble ? importantBarsBounds() : std::vector<Rect>()};
+                                  .otherAreas = _step.invisibleBubble ? barAreasToKeepVisible() : std::vector<Rect>()};
     _message->setPosition(MessagePlace::find(_step, size, wanted, kept).position);
 }
 
@@ -377,7 +377,7 @@ void TutorialPanel::onHighlightTouch(const TouchEvent& event)
 
 bool TutorialPanel::isPlayerStuck() const
 {
-    return maxMissedTaps() > 0 && _tapsWithoutEffect > maxMissedTaps();
+    return maxTapsOutsideHighlights() > 0 && _tapsWithoutEffect > maxTapsOutsideHighlights();
 }
 
 /// Handles taps on the message or outside the highlights. If such taps end the step, the message doesn't count as read.
@@ -391,7 +391,7 @@ void TutorialPanel::onTapOutsideHighlights()
     }
     if (_isClosedByTap || isPlayerStuck())
         return requestClose();
-    if (maxMissedTaps() == 0 && !_step.countClicksKey.empty() && _tapsWithoutEffect <= MAX_REPORTED_TAPS)
+    if (maxTapsOutsideHighlights() == 0 && !_step.countClicksKey.empty() && _tapsWithoutEffect <= MAX_REPORTED_TAPS)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_tapsWithoutEffect));
     restartReadingTime();
 }

@@ -31,7 +31,7 @@ struct ChestsPanelTest : GameTest {
     void open(int levelNo = LEVEL, double seconds = 1)
     {
         Context::dispatcher().send(OpenPanelEvent::CHESTS_PANEL, {.initObj = {.levelNo = levelNo,
-                                                                              .mode = LevelVO::NORMAL,
+                                                                              .mode = LevelVO::NORMAL_LEVEL,
                                                                               .ending = GameModel::END_SUCCESS,
                                                                               .completed = true,
                                                                               .totalAwardCoinsNo = 40}});
@@ -247,7 +247,7 @@ TEST_F(ChestsPanelTest, an_abandoned_ad_gives_nothing_after_its_chest_was_bought
     ASSERT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
     ASSERT_TRUE(run->tap("chest2"));
     expectPossessions(2, 410);
-    Ads::current().send(Ads::Event::COMPLETED, {Ads::Kind::REWARDED});
+    Ads::current().send(Ads::Event::AD_COMPLETED, {Ads::Kind::REWARDED});
     expectPossessions(2, 410);
     ASSERT_TRUE(run->tap("chest3"));
     run->play(2);

@@ -25,7 +25,7 @@ struct LevelPanelsTest : MapPanelsTest {
     {
         Context::dispatcher().send(
             OpenPanelEvent::LEVEL_END_PANEL,
-            {.initObj = {.levelNo = 5, .mode = LevelVO::NORMAL, .ending = ending, .stars = stars}});
+            {.initObj = {.levelNo = 5, .mode = LevelVO::NORMAL_LEVEL, .ending = ending, .stars = stars}});
         run->play(2);
     }
     static bool isStartOpen() { return PopUpManager::current().getPanel<LevelStartPanel>(); }

@@ -220,7 +220,7 @@ TEST_F(PoiPanelsTest, without_an_ad_unlimited_time_costs_coins)
 
 TEST_F(PoiPanelsTest, the_chest_with_the_key_is_opened_and_claimed_once)
 {
-    const GameEndVO won{.levelNo = FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
+    const GameEndVO won{.levelNo = FIRST_HOUSE, .mode = LevelVO::POI_LEVEL, .ending = GameModel::END_SUCCESS};
     open(OpenPanelEvent::CHESTS_POI_PANEL, won);
     run->play(20);
     EXPECT_TRUE(isOpen<ChestsPoiPanel>()) << "a closed chest waits for the player";
@@ -243,7 +243,7 @@ TEST_F(PoiPanelsTest, the_chest_with_the_key_is_opened_and_claimed_once)
 
 TEST_F(PoiPanelsTest, a_lost_house_can_be_repeated)
 {
-    const GameEndVO lost{.levelNo = FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_TIMEOUT};
+    const GameEndVO lost{.levelNo = FIRST_HOUSE, .mode = LevelVO::POI_LEVEL, .ending = GameModel::END_TIMEOUT};
     open(OpenPanelEvent::POI_END_PANEL, lost);
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(1);

@@ -63,7 +63,7 @@ TEST_F(TreasureRewardPanelTest, a_treasure_is_claimed_once_and_the_next_one_appe
 TEST_F(TreasureRewardPanelTest, the_panel_of_the_next_full_treasure_opens_immediately)
 {
     const TreasuresModel& treasures = TreasuresModel::current();
-    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL))
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL_LEVEL))
         for (const auto& item : level->items)
             if (treasures.zonesWithFullTreasure().size() < 2)
                 treasures.collectItem(item.front().text(), level->number);
