@@ -1,5 +1,5 @@
 // Makes the content with which the tests play: the built content, with the prices, times and rewards of tables.json.
-// So designers can change those of the game without a test that fails.
+// Designers can change the numbers of the game without breaking a test.
 #include "ShippedTables.h"
 #include "codec/Amf3.h"
 #include "codec/Json.h"
