@@ -6,10 +6,10 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
-void Awards::giveReward(const RewardVO& reward, BarUpdateTime display)
+void Awards::giveReward(const RewardVO& reward, BarUpdateTime barUpdateTime)
 {
     const bool hasLives = reward.lives > 0 || reward.unlimitedLives > 0;
-    if (display == AT_ONCE) {
+    if (barUpdateTime == AT_ONCE) {
         UserModel::current().creditSilently({reward.coins, reward.cash}, true);
         if (hasLives)
             LivesModel::current().awardOfflineLives(reward.lives, reward.unlimitedLives);

@@ -9,7 +9,7 @@ struct Awards {
         WHEN_LANDED, // as soon as a view or `landAllCoinsAndLives` lets them land there
         AT_ONCE
     };
-    static void giveReward(const RewardVO& reward, BarUpdateTime display = WHEN_LANDED);
+    static void giveReward(const RewardVO& reward, BarUpdateTime barUpdateTime = WHEN_LANDED);
     static void landAllCoinsAndLives();
     /// Called before another player signs in: ends everything that would still show this player's rewards.
     static void finishPendingAwards();
